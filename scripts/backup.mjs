@@ -22,7 +22,7 @@ const folder = resolve(process.argv[2] || join(root, 'backups'));
 // It holds the whole shop: only its owner may read it.
 process.umask(0o077);
 try {
-  console.log(`The shop is saved in ${backUp(join(dataDir, 'orvek.db'), folder)}`);
+  console.log(`Backup saved: ${backUp(join(dataDir, 'orvek.db'), folder)}`);
 } catch (error) {
   console.error(`No backup was made: ${error.message}`);
   process.exitCode = 1;
@@ -30,7 +30,8 @@ try {
 
 /** Copies the database as it is at this moment, however busy the shop is, and gives the name of the new file. */
 function backUp(file, folder) {
-  if (!existsSync(file)) throw new Error(`there is no shop in ${dataDir}. Set DATA_DIR as for the server.`);
+  if (!existsSync(file))
+    throw new Error(`there is no shop data in ${dataDir}. Set DATA_DIR to the same folder as for the server.`);
   mkdirSync(folder, { recursive: true });
   removeHalfCopies(folder);
   const now = new Date().toLocaleString('sv', { timeZone: 'Asia/Manila' });

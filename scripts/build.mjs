@@ -43,8 +43,10 @@ export function tryBuild() {
       vite('phone', '--config', 'vite.phone.config.ts') ||
       vite('server', '--config', 'vite.server.config.ts');
     if (status !== 0) {
-      const wayOut = 'close other programs, then start again.';
-      console.error(`Orvek could not be built. If nothing above says why, this computer lacks memory: ${wayOut}`);
+      const wayOut = 'close other programs, then start Orvek again.';
+      console.error(
+        `Orvek could not be built. If there is no other error above, this computer has too little free memory: ${wayOut}`,
+      );
       return status;
     }
     const built = `${workshop}/dist/built`;

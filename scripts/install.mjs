@@ -22,7 +22,7 @@ export function tryInstall() {
     const options = ['--no-audit', '--no-fund', '--loglevel=error', '--fetch-retry-mintimeout=1000'];
     const status = run('npm', ['ci', ...options], workshop);
     if (status === 0) writeFileSync(`${workshop}/node_modules${installedLock}`, lock);
-    else console.error('The packages could not be installed. Check the internet connection, then start again.');
+    else console.error('The packages could not be installed. Check the internet connection, then start Orvek again.');
     return status;
   });
 }

@@ -3,7 +3,7 @@ import { isInstalled, tryInstall } from './install.mjs';
 
 if (tryInstall() !== 0 || tryBuild() !== 0) {
   if (!isInstalled() || !isBuilt()) process.exit(1);
-  console.error('Until then the shop stays with the version before.');
+  console.error('Until then, Orvek runs the previous version.');
 }
 endWithNpm();
 await import('../dist/server/main.js');

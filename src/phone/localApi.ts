@@ -27,7 +27,7 @@ export interface Engine {
 /** Lists of these also show old records, which the phone reads from the store server and can't change. */
 const WITH_OLD_RECORDS = /^\/api\/(orders|remittance|attendance)\/\d+/;
 /** Sent with 409, because a 404 means that the record was deleted everywhere. */
-const NOT_HERE = 'This phone does not hold this record. If it is an old one, change it in the web app.';
+const NOT_HERE = 'This record is not on this phone. If it is an old one, change it in the web app.';
 
 /** Builds everything between the page and the device's data: the routes that answer, and the sync. */
 export async function buildEngine(

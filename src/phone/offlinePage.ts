@@ -15,7 +15,8 @@ export async function keepPageOffline(opened: Promise<unknown>, onRefused: (reas
   else await opened.catch(() => undefined);
   const copy = () =>
     serviceWorker.register('/sw.js').catch((error: Error) => {
-      if (error.name === 'SecurityError') onRefused("This phone can't keep the page: its certificate is not trusted");
+      if (error.name === 'SecurityError')
+        onRefused("This phone can't save Orvek for offline use: the certificate is not trusted");
     });
   const registration = await copy();
   registration?.waiting?.postMessage({ type: 'SKIP_WAITING' });

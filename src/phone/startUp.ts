@@ -17,7 +17,7 @@ export async function startOfflineApi(onWaiting: () => void): Promise<StartedEng
   const stage = (text: string) => globalThis.__orvekBootStage?.(text);
   if (!isSecureContext) {
     const address = document.querySelector<HTMLMetaElement>('meta[name="address"]')?.content;
-    const whatToDo = address ? `open ${address}` : "ask whoever runs the shop's server";
+    const whatToDo = address ? `open ${address}` : "ask the person who runs the shop's server";
     throw new Error(`Phones need an address that begins with https:// — ${whatToDo}`);
   }
   if (!navigator.storage?.getDirectory) {

@@ -110,7 +110,7 @@ async function sendResetLink(work: Work, account: Account, publicUrl: string): P
   post(work, account, 'Reset your Orvek password', [
     'Open this link to set a new password for your Orvek account:',
     `${publicUrl}/reset-password?token=${token}`,
-    'It works once, within the next hour. If you did not ask for it, leave it: your password stays as it is.',
+    'It works once and expires in 1 hour. If you did not ask for it, ignore this email. Your password stays the same.',
   ]);
 }
 
@@ -127,7 +127,7 @@ export async function sendVerificationCode(work: Work, account: Account): Promis
     .where(eq(t.id, account.id));
   post(work, account, 'Verify your email for Orvek', [
     `Your code is ${code}`,
-    'Enter it in Orvek within a day to show that this address is yours.',
+    'Enter it in Orvek within 24 hours to confirm your email address.',
   ]);
   return true;
 }

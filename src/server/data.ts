@@ -43,16 +43,16 @@ export function explainFault(dataDir: string, error: unknown): unknown {
       return new SettingError(`The disk is full. Make room on the one that holds ${dataDir}, then start again.`);
     }
     if (code === FILE_DAMAGED || code === NOT_A_DATABASE) {
-      const wayOut = 'Go back to a backup, or set DATA_DIR to another folder.';
+      const wayOut = 'Restore a backup, or set DATA_DIR to another folder.';
       return new SettingError(`The data in ${dataDir} is damaged. ${wayOut}`);
     }
     if (code === CANNOT_OPEN) {
-      const wayOut = 'Look whether orvek.db there is a file, or set DATA_DIR to another folder.';
+      const wayOut = 'Check that orvek.db in that folder is a file, or set DATA_DIR to another folder.';
       return new SettingError(`The data in ${dataDir} cannot be opened. ${wayOut} (${cause.message})`);
     }
     if (code === FILE_FAILED) {
-      const wayOut = 'Check the disk before you go back to a backup: the data may be sound.';
-      return new SettingError(`The disk that holds ${dataDir} fails. ${wayOut} (${cause.message})`);
+      const wayOut = 'Check the disk before you restore a backup: the data may still be good.';
+      return new SettingError(`The disk with ${dataDir} has errors. ${wayOut} (${cause.message})`);
     }
   }
   return error;
@@ -62,7 +62,7 @@ function makeFolder(dataDir: string): void {
   try {
     mkdirSync(dataDir, { recursive: true, mode: 0o700 });
   } catch (error) {
-    const text = `The folder ${dataDir} cannot be made. Make it for this user, or set DATA_DIR to another one.`;
+    const text = `The folder ${dataDir} cannot be created. Create it for this user, or set DATA_DIR to another one.`;
     throw new SettingError(`${text} (${describeError(error)})`, { cause: error });
   }
 }
@@ -79,8 +79,8 @@ function refuseUnwritable(paths: string[]): void {
   const { uid } = statSync(first);
   if (isReadOnly || uid === process.getuid?.()) {
     const text = isReadOnly
-      ? `The disk that holds ${first} can only be read. Check it`
-      : `${first} cannot be written. Allow it to this user`;
+      ? `The disk with ${first} is read-only. Check the disk`
+      : `${first} cannot be changed by this user. Give this user write permission`;
     throw new SettingError(`${text}, or set DATA_DIR to another folder. (${describeError(refusal)})`);
   }
   const owner = uid === 0 ? 'root' : 'another user';
@@ -119,9 +119,7 @@ function occupy(file: string): () => void {
     } catch (error) {
       lock.close();
       if ((error as { errcode?: number }).errcode !== SQLITE_BUSY) throw error;
-      throw new SettingError(
-        'This data folder is in use by another Orvek. End that one, or set DATA_DIR to another folder.',
-      );
+      throw new SettingError('Another Orvek is using this data folder. Stop it, or set DATA_DIR to another folder.');
     }
     return () => lock.close();
   });

@@ -91,11 +91,11 @@ const LAST_ANSWERS = 5000;
 
 async function listen(http: Server, setting: string, port: number, host?: string): Promise<string> {
   await new Promise<void>((resolve, reject) => {
-    const notOurs = `HOST "${host}" is no address of this computer. Leave it out, or set it to 127.0.0.1 behind a proxy.`;
+    const notOurs = `HOST "${host}" is not an address of this computer. Remove it, or set it to 127.0.0.1 behind a proxy.`;
     http.once('error', ({ code, message }: NodeJS.ErrnoException) => {
       const reasons: Record<string, string> = {
-        EADDRINUSE: `Port ${port} is taken. End the program that uses it, or set ${setting} to another.`,
-        EACCES: `Port ${port} may not be used by this user. Set ${setting} to one above 1023.`,
+        EADDRINUSE: `Port ${port} is already in use. Stop the program that uses it, or set ${setting} to another port.`,
+        EACCES: `This user is not allowed to use port ${port}. Set ${setting} to a port above 1023.`,
         EADDRNOTAVAIL: notOurs,
         ENOTFOUND: notOurs,
         EAI_AGAIN: notOurs,

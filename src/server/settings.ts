@@ -97,7 +97,7 @@ function smtpUrlOf(text: string): string {
   if (!isMailServer(text)) {
     throw new SettingError(
       'SMTP_URL is not an address like smtp://user:password@mail.example.com:587. ' +
-        'If the password has other signs than letters and digits, set SMTP_HOST, SMTP_USER and SMTP_PASSWORD instead.',
+        'If the password has characters other than letters and digits, set SMTP_HOST, SMTP_USER and SMTP_PASSWORD instead.',
     );
   }
   return text;

@@ -178,7 +178,7 @@ async function upgrade(database: Database): Promise<void> {
     await runOfflineMigrations(database, migrationBundle, { allOrNothing: true });
   } catch (error) {
     throw new SettingError(
-      `The data could not be made ready for this version. Nothing was changed. Start the version before. (${describeError(error)})`,
+      `The data could not be updated for this version. Nothing was changed. Start the previous version. (${describeError(error)})`,
       { cause: error },
     );
   }

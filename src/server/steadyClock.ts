@@ -34,7 +34,7 @@ export async function warnOfWrongClock(statements: Statements): Promise<void> {
   const last = await lastSaleAhead(statements, now);
   if (!last) return;
   console.error(
-    `The clock of this computer says ${formatPrintedTime(now)}, but its tills have sold until ${formatPrintedTime(last)}.`,
-    'If it is wrong, set it before anybody sells, or registers expect the cash of others.',
+    `The clock of this computer says ${formatPrintedTime(now)}, but the last sale was on ${formatPrintedTime(last)}.`,
+    'If the clock is wrong, correct it before anyone sells. Otherwise sales may count in the wrong register.',
   );
 }

@@ -22,7 +22,7 @@ export const attendanceRequests = Router();
 
 const BAD_ID = 'bad id';
 const NOT_FOUND = 'not found';
-const CHANGED = 'This request was changed meanwhile. Look at it first.';
+const CHANGED = 'This request has changed. Check it, then try again.';
 
 attendanceRequests.get('/', requireAuthenticated(), longReadUnless(isShort), async (req, res) => {
   const { from, to } = req.query;
@@ -100,7 +100,8 @@ attendanceRequests.post('/:id/decide', requireRight('decideRequests'), async (re
   const request = (await findRow(req, t, pathId(req, BAD_ID))) ?? refuse(404, NOT_FOUND);
   if (request.status !== 'pending') refuse(409, `request is already ${request.status}`);
   const { userId, userRole } = req.session;
-  if (!mayDecide({ id: userId, role: userRole }, request)) refuse(403, 'Only an admin decides on your own requests.');
+  if (!mayDecide({ id: userId, role: userRole }, request))
+    refuse(403, 'Only an admin can approve or reject your own requests.');
   if (!(await isInScope(req, request))) refuse(403, "You do not have access to this staff member's requests.");
   refuseUnseen(request.updatedAt, req.body.shownAt, CHANGED);
   const isApproved = req.body.approve === true;

@@ -104,7 +104,7 @@ function ending(from: Date, until: Date | null) {
 function refuseImpossible(from: Date, until: Date | null): void {
   if (until && until <= from) refuse(400, ENDS_TOO_EARLY);
   if (!until && formatLocalDate(from) > todayLocalDate()) {
-    refuse(400, 'This day is still to come. Enter its clock-out as well.');
+    refuse(400, 'This date is in the future. Enter the clock-out too.');
   }
 }
 

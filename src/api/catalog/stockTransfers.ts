@@ -169,7 +169,7 @@ stockTransfers.post('/:id/send', managers, async (req, res) => {
   const logisticsName = optionalText(req.body.logisticsName) ?? transfer.logisticsName ?? refuse(400, NO_TRANSPORTER);
   const items = await itemsHere(req, itemsOf(transfer));
   const known = items.filter(({ isDeleted }) => !isDeleted);
-  if (known.length === 0) refuse(409, 'All its products were deleted. Cancel this transfer.');
+  if (known.length === 0) refuse(409, 'All products in this transfer were deleted. Cancel it.');
   const shortages = await shortagesAt(req, fromBranchId, known);
   if (shortages.length > 0) {
     refuse(409, 'Not enough stock at the source branch to send this transfer.', { shortages });

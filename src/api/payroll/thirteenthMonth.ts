@@ -75,7 +75,9 @@ async function readYearBeside(req: RouteRequest, res: RouteResponse, year: numbe
   const url = `/api/thirteenth-month?year=${year}`;
   const answer = await req.host.readBeside?.office({ method: 'GET', url, headers: req.headers }, req.session);
   if (!answer) return readYear(req, res, year);
-  return answer.status === 200 ? JSON.parse(JSON.stringify(answer.body)) : refuse(500, 'The year was not added up.');
+  return answer.status === 200
+    ? JSON.parse(JSON.stringify(answer.body))
+    : refuse(500, "Couldn't compute the totals for the year. Try again.");
 }
 
 async function withPaidOut(work: Work, report: ThirteenthMonthReport): Promise<ThirteenthMonthReport<FinalizedItem>> {
@@ -110,7 +112,7 @@ thirteenthMonth.post(
     await refuseFinalized(req, year);
     const { dataSource, items } = await readYearBeside(req, res, year);
     if (isPartial(dataSource)) {
-      refuse(503, "This device doesn't have the whole year. Connect it to the store server and try again.");
+      refuse(503, "This device doesn't have all records of the year. Connect it to the store server and try again.");
     }
     if (items.some(({ alreadyFinalized }) => alreadyFinalized)) refuseSecond(year);
     const eligible = items.filter((item) => item.eligible);

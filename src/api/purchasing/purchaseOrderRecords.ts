@@ -137,7 +137,7 @@ export function refuseChanged(order: StoredPurchaseOrder, { shownStatus, shownPa
     (shownStatus !== undefined && shownStatus !== status && orderStatusLabel(status)) ||
     (isOtherwise(shownPaid, paid) && `${pesos(paid)} paid`) ||
     (isOtherwise(shownOwed, owed) && `${pesos(owed)} owed for its goods`);
-  if (change) refuse(409, `This order has changed meanwhile: ${change}.`);
+  if (change) refuse(409, `This order has changed: ${change}.`);
 }
 
 /** Stores a new order of the person who asks, under the next number of the day. */

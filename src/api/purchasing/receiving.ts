@@ -37,7 +37,7 @@ receiving.post('/:id/receive', requireAuthenticated(), async (req, res) => {
   if (knownArrivals !== undefined && knownArrivals !== (order.receivedItems ?? []).length) {
     refuse(
       409,
-      'Another delivery was counted in meanwhile. Look at what has come: save again if this is a further one.',
+      'Another delivery was just recorded for this order. If it is the same one, press Cancel. If not, check your quantities and save again.',
     );
   }
   await applyReceiveOperation(req, order, {
@@ -81,7 +81,7 @@ receiving.post('/:id/receive-pending', requireAuthenticated(), async (req, res) 
   await answer(req, res, order);
 });
 
-const OTHER_DELIVERY = 'Another delivery was submitted meanwhile. Look at it first.';
+const OTHER_DELIVERY = 'Another delivery was submitted. Check it first.';
 
 receiving.post('/:id/approve-receive', requireRight('manageBuying'), async (req, res) => {
   const order = await readOrder(req);

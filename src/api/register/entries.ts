@@ -187,7 +187,8 @@ cashFundEntries.put('/:id/adjustments/:time', requireRight('supervise'), async (
 });
 
 function refuseAutomatic({ isAutomatic }: CashFundAdjustment): void {
-  if (isAutomatic) refuse(409, 'This entry keeps the drawer right after money has moved elsewhere. It stays as it is.');
+  if (isAutomatic)
+    refuse(409, "This automatic entry keeps the register's totals correct. It can't be changed or deleted.");
 }
 
 function sideOf(fund: StoredFund, time: string | undefined): Side {

@@ -71,7 +71,7 @@ export async function noteForClosed(work: Work, order: StoredOrder, cashSaleBack
   if (order.paymentMethod !== 'cash' || !(cashSaleBack > 0)) return;
   const seller = await registerThatSold(work, order);
   if (!seller?.closeTime) return;
-  const note = { id: crypto.randomUUID(), amount: 0, reason: `${order.refNumber} came back`, cashSaleBack };
+  const note = { id: crypto.randomUUID(), amount: 0, reason: `${order.refNumber} refunded or voided`, cashSaleBack };
   await addEntry(work, seller, 'adjustments', newEntry(seller, { ...note, isAutomatic: true }));
 }
 
@@ -90,7 +90,7 @@ function leftBy(seller: StoredFund | undefined, accountId: string | null): numbe
  */
 export async function enterReleased(work: Work, order: StoredOrder, released: Money): Promise<void> {
   const moves = releasedBy(await registerThatSold(work, order), order, released);
-  await enter(work, moves, () => `Refund ${order.refNumber}, taken back on two devices`);
+  await enter(work, moves, () => `Refund ${order.refNumber}, entered on two devices`);
 }
 
 interface Move {

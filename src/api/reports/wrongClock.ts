@@ -36,7 +36,7 @@ export async function clockReminder(req: RouteRequest, now: Date): Promise<Notif
       type: 'clock',
       severity: 'urgent',
       title: `The clock of the shop's computer says ${written(now)}`,
-      detail: `Its tills have sold until ${written(last)}. If it is wrong, set it before anybody sells, or registers expect the cash of others.`,
+      detail: `But the last sale was on ${written(last)}. If the clock is wrong, correct it before anyone sells. Otherwise sales may count in the wrong register.`,
       dueDate: formatLocalDate(last),
       link: '/orders',
     },

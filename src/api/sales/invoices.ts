@@ -19,9 +19,10 @@ invoices.post('/:id/invoice', async (req, res) => {
   }
   // A phone without a connection can't know what others have given its sale, nor they what it has.
   if (!isIdOf(req.host.deviceNumber, order.id)) {
-    refuse(409, 'Only the device that made this sale can number its invoice.');
+    refuse(409, 'Only the device that made this sale can issue its invoice.');
   }
-  if (order.voidedAt || (order.refundStatus || 'none') !== 'none') refuse(409, 'What was taken back gets no invoice.');
+  if (order.voidedAt || (order.refundStatus || 'none') !== 'none')
+    refuse(409, "A refunded or voided sale can't get an invoice.");
   const birReceiptTemplate = known(['bir_vat', 'bir_nonvat'])(req.body.receiptTemplate);
   if (!birReceiptTemplate) refuse(400, "receiptTemplate ('bir_vat' | 'bir_nonvat') is required");
   const { counter: siNumber, min: birMin, ptuNumber: birPtuNumber, serial: birSerial } = await nextInvoiceNumber(req);

@@ -86,7 +86,7 @@ async function hasStaff(work: Work, orvekAccountId: number): Promise<boolean> {
 }
 
 const STILL_FETCHING =
-  "This device is still fetching the shop's data. Connect it to the internet, wait a moment, then sign in again.";
+  "This device is still downloading the shop's data. Connect it to the internet, wait a moment, then sign in again.";
 
 /** From now on the first staff login counts as known, and is not given anew. */
 export async function noteStaffAtWork(work: Work, orvekAccountId: number): Promise<void> {

@@ -105,7 +105,7 @@ branches.post('/merge', requireRight('supervise'), async (req, res) => {
 });
 
 const HAS_TRANSFERS =
-  'Merge failed: goods were transferred from or to a branch that would go, and their transfers name it. Send its goods elsewhere, then make it inactive.';
+  "Merge failed: one of the duplicate branches has stock transfers, so it can't be removed. Transfer its goods to another branch, then make it inactive.";
 
 async function hasTransfers(work: Work, branchIds: number[]): Promise<boolean> {
   const { id, fromBranchId, toBranchId } = stockTransfersTable;

@@ -10,7 +10,7 @@ import { useStockPlace } from './stockPlace.ts';
 /** What something costs, looked up over any screen. */
 export default function CheckPriceModal({ onClose }: { onClose: () => void }) {
   const { data, error, refetch } = useProducts();
-  const failure = error && <NotLoaded title="The products did not load" error={error} again={refetch} />;
+  const failure = error && <NotLoaded title="Couldn't load the products" error={error} again={refetch} />;
   return <PriceDialog products={data} missing={failure} onClose={onClose} />;
 }
 

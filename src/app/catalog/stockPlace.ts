@@ -43,7 +43,7 @@ export function useShelf(product: ProductRecord | undefined, shownBranchId: numb
   const place = { branchId, beside: isShown ? '(this branch only)' : usual && `(${usual.name} only)` };
   if (!product) return { ...place, stock: 0 };
   if (stock === undefined) {
-    return { ...place, stock, hint: error ? 'The stock did not load.' : 'The stock is being read…' };
+    return { ...place, stock, hint: error ? "Couldn't load the stock." : 'Loading stock…' };
   }
   return { ...place, stock, hint: isShown ? undefined : `All branches together: ${stockText(product.stock)}.` };
 }
@@ -72,7 +72,7 @@ export function useChangedStock(shownBranchId: number | undefined): {
   const usual = useUsualBranch();
   if (shownBranchId !== undefined) return { branchId: shownBranchId, note: { beside: '(this branch only)' } };
   if (!usual) return { branchId: undefined };
-  const hint = `What you change here counts for ${usual.name}.`;
+  const hint = `This changes the stock of ${usual.name}.`;
   return { branchId: usual.id, note: { beside: '(all branches)', hint } };
 }
 

@@ -57,9 +57,9 @@ function ShortagesCard() {
   ];
   return (
     <Card title={`Cash Shortages · ${outstanding?.length ?? 0} outstanding`}>
-      <Loaded query={reports} failed="The closes of the registers did not load">
+      <Loaded query={reports} failed="Couldn't load the closes of the registers">
         {() => (
-          <Loaded query={deductions} failed="The payroll deductions did not load">
+          <Loaded query={deductions} failed="Couldn't load the payroll deductions">
             {() => (
               <Table
                 label="Cash Shortages"

@@ -30,7 +30,7 @@ export function LateOvertimePolicyPanel() {
   const isMobile = useIsMobileApp();
   return (
     <Card title={isMobile ? 'Late & Overtime Policy' : 'Late, Undertime & Overtime Policy'}>
-      <Loaded query={useSettings()} failed="The policy did not load">
+      <Loaded query={useSettings()} failed="Couldn't load the policy">
         {(settings) => <PolicyForm saved={policyOf(settings)} />}
       </Loaded>
     </Card>
@@ -56,8 +56,8 @@ function PolicyForm({ saved }: { saved: Policy }) {
       {isMobile ? <OnPhone form={form} /> : <OnDesk form={form} />}
       {(form.values.lateMultiplier > 0 || form.values.undertimeMultiplier > 0) && (
         <p className="max-w-4xl text-sm text-ink-2">
-          Staff paid per hour are not paid for missed minutes anyway: this is deducted on top. To pay them just the
-          hours worked, save their schedules without times.
+          Hourly staff already get no pay for minutes they miss. This deduction is taken on top of that. To pay them
+          only for hours worked, save their schedules without times.
         </p>
       )}
       {error && <ErrorLine>{error}</ErrorLine>}

@@ -28,7 +28,7 @@ export function MyPayslip({ userId, positionName }: { userId: number; positionNa
         )
       }
     >
-      <Loaded query={pay} failed="Your pay did not load">
+      <Loaded query={pay} failed="Couldn't load your pay">
         {() =>
           item ? (
             <dl className="grid grid-cols-[auto_auto_auto] justify-between gap-x-6 gap-y-2 border-t border-line px-4 py-3 phone:grid-cols-2 phone:px-3">

@@ -87,7 +87,7 @@ export function PayAdjustmentsPanel() {
         </div>
         {may('runPayroll') && <AddAdjustment userId={userId} recording={recording} onAdded={showDay} />}
       </div>
-      <Loaded query={adjustments} failed="The adjustments did not load">
+      <Loaded query={adjustments} failed="Couldn't load the adjustments">
         {(adjustments) => (
           <Table
             label="Pay Adjustments"
@@ -212,8 +212,9 @@ function AddAdjustment({
       {!userId && <p className={look.hint}>Pick a staff above to enable Add.</p>}
       {isCashAdvance({ kind, name }) && (
         <p className={look.hint}>
-          The cash comes out of the Store Fund. If it came from a drawer, record a Pay Out there and add a Replenishment
-          under Fund. If a register entered it as an expense, or nobody got cash, delete the entry under Fund.
+          This also takes the cash out of the Store Fund. If the cash came from a drawer, record a Pay Out there and add
+          a Replenishment under Fund. If it was already entered as an expense in a register, or no cash was given,
+          delete the entry under Fund.
         </p>
       )}
       {(paid.until || paid.openUntil) && (

@@ -50,7 +50,7 @@ export function PayrollCard() {
   const items = payroll.data?.items ?? [];
   const [first] = items;
   const shown = daysShown(first, asOf);
-  const obstacle = items.length === 0 && 'Nobody is paid in this period';
+  const obstacle = items.length === 0 && 'No one to pay in this period';
 
   /**
    * The day before the latest start of all shown periods. People are paid at different intervals, so a longer step
@@ -67,7 +67,7 @@ export function PayrollCard() {
       const report = await loadPayroll({ asOf, branchId, userId });
       // If the connection was lost after the list was loaded, refuse to print less than the list shows.
       if (isPartial(report.dataSource) && !isPartial(payroll.data?.dataSource)) {
-        throw new Error("This device doesn't have the whole period, and the store server can't be reached.");
+        throw new Error("This device doesn't have all records of this period, and the store server can't be reached.");
       }
       setOpened({ paper, report });
       return false;
@@ -129,7 +129,7 @@ export function PayrollCard() {
       }
     >
       {error && <ErrorLine className="px-4 pb-3 phone:px-3">{error}</ErrorLine>}
-      <Loaded query={payroll} failed="The payroll did not load">
+      <Loaded query={payroll} failed="Couldn't load the payroll">
         {({ items }) => <PayrollList items={items} before={before} onGoTo={setAsOf} onOpen={open} />}
       </Loaded>
       {opened && <OpenedPaper {...opened} onClose={() => setOpened(undefined)} />}
@@ -275,7 +275,7 @@ function PayrollList({
       {error && <ErrorLine className="px-4 pb-3 phone:px-3">{error}</ErrorLine>}
       {unpaid.length > 0 && isFoundBefore && may('runPayroll') && (
         <Notice tone="Amber" className="mx-4 mb-3 phone:mx-3">
-          Handed out what is unpaid? Tick it under ← Prev period.
+          If you have already paid the unpaid amounts, press ← Prev period and mark them as paid there.
         </Notice>
       )}
       <Table
@@ -309,9 +309,9 @@ function PayrollList({
           onConfirm={() => mark(settling)}
           onClose={() => setSettling(undefined)}
         >
-          {settling.forgottenClockOuts > 0 && 'A clock-out seems to be missing: if it is, correct the time first. '}
-          {formatMoney(earnedSincePaid(settling))} of {payPeriodShortLabel(settling)} was still unpaid. If the first
-          tick was wrong, mark the rest as paid too, then unmark the pay.
+          {settling.forgottenClockOuts > 0 && 'A clock-out may be missing. If so, correct the time first. '}
+          {formatMoney(earnedSincePaid(settling))} of {payPeriodShortLabel(settling)} was still unpaid. If this period
+          was marked as paid by mistake, mark the rest as paid too, then unmark it.
         </ConfirmDialog>
       )}
       {unmarking && (
@@ -321,9 +321,9 @@ function PayrollList({
           onConfirm={() => mark(unmarking)}
           onClose={() => setUnmarking(undefined)}
         >
-          The pay for {payPeriodShortLabel(unmarking)} is then worked out anew, at today's rate, also if you mark it as
+          The pay for {payPeriodShortLabel(unmarking)} will be computed again at today's rate, even if you mark it as
           paid again.
-          {paidOtherwiseText(unmarking) && ` The note "${paidOtherwiseText(unmarking)}" goes with the mark.`}
+          {paidOtherwiseText(unmarking) && ` The note "${paidOtherwiseText(unmarking)}" will be removed too.`}
         </ConfirmDialog>
       )}
     </>

@@ -192,7 +192,7 @@ function BesideSalary({
         <button
           type="button"
           className={cx(look, 'ml-auto text-right underline decoration-dotted underline-offset-2')}
-          title="Never ticked, or more since the tick. Hand it out by itself, then click here to tick it."
+          title="Not marked as paid yet, or earned after the pay was marked as paid. Pay this amount separately. Then click here to open that period, and mark it as paid there."
           onClick={() => onUnpaid(item)}
         >
           {unpaid}
@@ -215,9 +215,9 @@ function HandedOut({ item, children: otherwise }: { item: PayrollSums; children:
   return (
     <span
       className={small}
-      title='More was to be deducted than earned, and no later pay takes the rest by itself. If you add it to the next one, leave "cash", "advance" and "bale" out of its name: with them it is taken out of the Store Fund once more.'
+      title='The deductions were higher than the pay. The rest is not deducted from the next pay automatically. If you add it there, do not use "cash", "advance" or "bale" in its name, or it is taken out of the Store Fund again.'
     >
-      short {formatMoney(item.notDeducted)}
+      owes {formatMoney(item.notDeducted)}
     </span>
   );
 }
@@ -229,7 +229,7 @@ function ForgottenClockOuts({ item: { forgottenClockOuts } }: { item: PayrollSum
       <Badge
         tone="Amber"
         className="flex! h-4! w-fit"
-        title="On duty until the next day, or still. The payslip lists the times; they are corrected under Overview. Whose duty is that long needs its hours under Schedules."
+        title="Still clocked in, or clocked out only the next day. See the times on the payslip and correct them under Overview. If the shift is really that long, enter its hours under Schedules."
       >
         No clock-out? × {forgottenClockOuts}
       </Badge>
@@ -272,7 +272,7 @@ function Missed({ item }: { item: PayrollSums }) {
           <Badge
             tone="Amber"
             className="h-4!"
-            title="Half days: clocked in for only one segment of the day, or for less than half of its hours. A missed clock-in is added with + Manual Entry."
+            title="Half days: clocked in for only one segment of the day, or for less than half of its hours. Add a missed clock-in with + Manual Entry."
           >
             ½ × {halfDays}
           </Badge>

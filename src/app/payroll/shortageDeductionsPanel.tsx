@@ -114,7 +114,7 @@ function DeductionsCard() {
   return (
     <Card title={`Cash Shortage Deductions · ${deductions.data?.length ?? 0} pending`}>
       {error && <ErrorLine className="px-4 pb-3 phone:px-3">{error}</ErrorLine>}
-      <Loaded query={deductions} failed="The payroll deductions did not load">
+      <Loaded query={deductions} failed="Couldn't load the payroll deductions">
         {(deductions) => (
           <Table
             label="Cash Shortage Deductions"
@@ -136,7 +136,7 @@ function Status({ userId, status, effectiveDate }: ShortageDeduction) {
   // Read the payroll of all staff: most rows have the same day, so they share one request.
   const { data: payroll } = usePayroll({ asOf: effectiveDate });
   // A deduction from a pay that was already paid would have no effect.
-  if (payroll && isDayPaid(payroll, userId, effectiveDate)) return <Badge tone="Amber">Pay is out: delay it</Badge>;
+  if (payroll && isDayPaid(payroll, userId, effectiveDate)) return <Badge tone="Amber">Period paid: delay it</Badge>;
   return status === 'delayed' ? `Delayed to ${effectiveDate}` : 'Pending';
 }
 

@@ -44,7 +44,7 @@ export function ProposeDeduction({ report, onClose }: { report: ClosingReport; o
       act="Propose Deduction"
       doing="Proposing…"
       harmless
-      obstacle={missing === 0 && 'Nothing is missing any more.'}
+      obstacle={missing === 0 && 'There is no shortage anymore.'}
       onConfirm={async () => {
         await createShortageDeduction(report.id, missing < atClose ? missing : undefined);
         await refresh('shortage-deductions-active', 'all-pending-shortage-deductions', '/api/closing-reports');

@@ -36,7 +36,9 @@ export function ShortageToday({
   return (
     <>
       {ewalletsOver > 0 && (
-        <p className={told}>The e-wallets were over by {formatMoney(ewalletsOver)}: was a payment entered as cash?</p>
+        <p className={told}>
+          The e-wallets were over by {formatMoney(ewalletsOver)}. Was an e-wallet payment entered as cash?
+        </p>
       )}
       <WentBack amount={wentBack} />
       {missing < Math.min(asked, atClose) && <Corrected missing={missing} way={way} />}
@@ -45,11 +47,15 @@ export function ShortageToday({
 }
 
 const WentBack = ({ amount }: { amount: number | undefined }) =>
-  amount && <p className={told}>{formatMoney(amount)} of its cash sales went back since: was one rung twice?</p>;
+  amount && (
+    <p className={told}>
+      {formatMoney(amount)} of this register's cash sales were refunded or voided later. Was a sale entered twice?
+    </p>
+  );
 
 const Corrected = ({ missing, way }: { missing: number; way?: ReactNode }) => (
   <p className={told}>
-    Entries were corrected since the close: {formatMoney(missing)} is missing now. {way}
+    Entries were corrected after the close. The shortage is now {formatMoney(missing)}. {way}
   </p>
 );
 
@@ -65,7 +71,7 @@ export function ProposedShortage({ deduction }: { deduction: ShortageDeduction }
 function WhatToDecide({ report, deduction }: { report: ClosingReport; deduction: ShortageDeduction }) {
   const { missing } = useShortageToday(report);
   // A new proposal would use the present shortage.
-  const way = missing > 0 ? 'Decline it, and propose it again.' : 'Decline it.';
+  const way = missing > 0 ? 'Decline it, then propose it again.' : 'Decline it.';
   return <ShortageToday report={report} asked={Number(deduction.amount)} way={way} />;
 }
 
@@ -92,8 +98,8 @@ function WayBack({ deduction, missing }: { deduction: ShortageDeduction; missing
   return (
     <>
       An admin can delete the deduction of {days.join(', ')} under Attendance → Payroll → Pay Adjustments
-      {missing > 0 && `, and add a "Shortage" of ${formatMoney(missing)} there`}. If that pay is out, hand the
-      difference out by itself.
+      {missing > 0 && `, and add a "Shortage" of ${formatMoney(missing)} there`}. If that pay was already given, pay the
+      difference separately.
     </>
   );
 }

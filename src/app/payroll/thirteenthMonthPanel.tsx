@@ -83,7 +83,7 @@ function Status(item: FinalizedItem) {
   return (
     <>
       <Badge tone="Good">Finalized</Badge>
-      {more > 0 && ` ${formatMoney(more)} more since`}
+      {more > 0 && ` ${formatMoney(more)} more to pay`}
     </>
   );
 }
@@ -124,7 +124,7 @@ function ThirteenthMonthCard({ settings }: { settings: PosSettings }) {
         Finalize.
       </p>
       {error && <ErrorLine className="px-4 pb-3 phone:px-3">{error}</ErrorLine>}
-      <Loaded query={report} failed="The 13th month did not load" loading={<Computing />}>
+      <Loaded query={report} failed="Couldn't load the 13th month" loading={<Computing />}>
         {(report) => <Estimate report={report} settings={settings} />}
       </Loaded>
       {showsHistory && <History />}
@@ -152,8 +152,8 @@ function Estimate({ report, settings }: { report: ThirteenthMonthEstimate; setti
       {isPartial(dataSource) && (
         <div className="px-4 pb-3 phone:px-3">
           <Notice tone="Amber">
-            This device doesn't have the whole year, and the store server couldn't be reached: the sums below are too
-            small.
+            This device doesn't have all records of the year, and the store server couldn't be reached. The totals below
+            may be too low.
           </Notice>
         </div>
       )}
@@ -168,9 +168,9 @@ function Estimate({ report, settings }: { report: ThirteenthMonthEstimate; setti
       {enteredLate > 0 && !isFinalized && (
         <div className="px-4 pb-3 phone:px-3">
           <Notice tone="Amber">
-            Only pay recorded here counts. {countOf(enteredLate, 'employee')} {enteredLate === 1 ? 'was' : 'were'}{' '}
-            entered during {year}: for whoever worked for you before that, add a twelfth of what they earned in {year}{' '}
-            until then, under Pay Adjustments above.
+            Only pay recorded in Orvek is included. {countOf(enteredLate, 'employee')}{' '}
+            {enteredLate === 1 ? 'was' : 'were'} added during {year}. If they already worked for you before that, add
+            1/12 of what they earned earlier in {year} under Pay Adjustments above.
           </Notice>
         </div>
       )}
@@ -244,7 +244,7 @@ function FinalizeDialog({
       undone from here; reversing a payout means deleting it from Pay Adjustments above.
       {late.length > 0 && (
         <Notice tone="Amber" className="mt-3">
-          {`Paid for this period already: ${late.map(({ userName }) => userName).join(', ')}. Hand them their 13th month by itself.`}
+          {`Already paid for this period: ${late.map(({ userName }) => userName).join(', ')}. Give them their 13th month pay separately.`}
         </Notice>
       )}
     </ConfirmDialog>
@@ -289,7 +289,7 @@ function History() {
   return (
     <section className="border-t border-line">
       <h3 className="px-4 py-2.5 text-sm font-semibold phone:px-3">History</h3>
-      <Loaded query={runs} failed="The history did not load">
+      <Loaded query={runs} failed="Couldn't load the history">
         {(runs) => (
           <Table
             label="History"

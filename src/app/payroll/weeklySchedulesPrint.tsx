@@ -14,7 +14,7 @@ export function WeeklySchedulesPrint({ onClose }: { onClose: () => void }) {
     const missing = [staff, positions, schedules].find(({ data }) => !data)!;
     return (
       <Dialog title={TITLE} onClose={onClose}>
-        <Loaded<unknown> query={missing} failed="The schedules did not load">
+        <Loaded<unknown> query={missing} failed="Couldn't load the schedules">
           {() => null}
         </Loaded>
       </Dialog>

@@ -52,7 +52,7 @@ ${receiptLineHtml(html`<b>${qty}× ${name}</b>`)}
 ${receiptDividerRowHtml()}
 ${shared && receiptRowHtml(shared.label, receiptMoneyHtml(shared.amount))}
 ${receiptRowHtml('TOTAL REFUND', receiptMoneyHtml(-refundTotal), 'total')}
-${!!takenOffDebt && receiptRowHtml('Off the debt', receiptMoneyHtml(takenOffDebt))}
+${!!takenOffDebt && receiptRowHtml('Deducted from debt', receiptMoneyHtml(takenOffDebt))}
 ${receiptDividerRowHtml()}
 </table>
 <p>Items returned to store.</p>`;

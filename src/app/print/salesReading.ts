@@ -69,7 +69,7 @@ ${row('Gross Sales', formatMoney(reading.grossSales))}
 ${row('Less: Refunds', `-${formatMoney(reading.refundsTotal)}`)}
 ${row('NET SALES', formatMoney(reading.netSales), 'strong')}
 ${voidCount > 0 && row(`Voided (excluded above), ${countOf(voidCount, 'txn')}`, formatMoney(reading.voidsTotal))}
-${reading.takenBackOfEarlier !== 0 && row('Taken back of earlier shifts', `-${formatMoney(reading.takenBackOfEarlier)}`)}
+${reading.takenBackOfEarlier !== 0 && row('Refunds/voids of earlier shifts', `-${formatMoney(reading.takenBackOfEarlier)}`)}
 ${section('VAT Breakdown')}
 ${row('VATable Sales', formatMoney(reading.vatableSales))}
 ${row('VAT-Exempt Sales', formatMoney(reading.vatExemptSales))}
@@ -82,7 +82,7 @@ ${section('Cumulative-to-Date')}
 ${row('Lifetime Orders', String(reading.lifetimeOrderCount))}
 ${row('Lifetime Refunds', formatMoney(reading.lifetimeRefunds))}
 ${row('GRAND TOTAL', formatMoney(reading.grandTotal), 'strong')}
-${reading.isOfThisDevice && receiptHeadingRowHtml('Sales known to this device only')}`;
+${reading.isOfThisDevice && receiptHeadingRowHtml('Only sales known to this device')}`;
 }
 
 const section = (title: string) => html`${receiptDividerRowHtml()}${receiptHeadingRowHtml(title)}`;

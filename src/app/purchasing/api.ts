@@ -30,7 +30,7 @@ export const usePurchaseOrder = (id: number | undefined) =>
 export async function readPurchaseOrder(id: number | undefined): Promise<PurchaseOrder> {
   const orders = await get<PurchaseOrder[]>(`${ORDERS}?id=${id}`);
   const order = orders.find((each) => each.id === id);
-  if (!order) throw new Error('This order was deleted meanwhile.');
+  if (!order) throw new Error('This order has been deleted.');
   return order;
 }
 

@@ -67,10 +67,10 @@ export default function PurchasesPage() {
   );
   const bodies: Record<Tab, () => ReactNode> = {
     overview: () => (
-      <Loaded query={orders} failed="The purchase orders did not load">
+      <Loaded query={orders} failed="Couldn't load the purchase orders">
         {(orders) =>
           may('manageBuying') ? (
-            <Loaded query={expenses} failed="The expenses did not load">
+            <Loaded query={expenses} failed="Couldn't load the expenses">
               {(expenses) => overviewOf(orders, expenses)}
             </Loaded>
           ) : (
@@ -80,17 +80,17 @@ export default function PurchasesPage() {
       </Loaded>
     ),
     pos: () => (
-      <Loaded query={orders} failed="The purchase orders did not load">
+      <Loaded query={orders} failed="Couldn't load the purchase orders">
         {(orders) => <OrdersTab orders={orders} filter={orderFilter} onFilter={setOrderFilter} />}
       </Loaded>
     ),
     expenses: () => (
-      <Loaded query={expenses} failed="The expenses did not load">
+      <Loaded query={expenses} failed="Couldn't load the expenses">
         {(expenses) => <ExpensesTab expenses={expenses} filter={expenseFilter} onFilter={setExpenseFilter} />}
       </Loaded>
     ),
     recurring: () => (
-      <Loaded query={bills} failed="The recurring bills did not load">
+      <Loaded query={bills} failed="Couldn't load the recurring bills">
         {(bills) => <BillsTab bills={bills} />}
       </Loaded>
     ),

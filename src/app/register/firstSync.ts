@@ -9,7 +9,7 @@ export function useFirstSyncPending(): boolean {
 }
 
 export const LEDGERS_PENDING =
-  'This phone is still fetching what customers owe and have collected. Credit and points wait until that is done.';
+  'This phone is still downloading customer balances and points. Credit and points will work when it is done.';
 
 /** Whether the first sync of a phone is still running. Debts and points come last, and are too low until then. */
 export function useLedgersPending(): boolean {

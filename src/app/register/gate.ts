@@ -27,7 +27,7 @@ export interface RegisterGate {
 export function missingRegister({ canTransact, isLoading, lockedBy }: RegisterGate): string | undefined {
   if (canTransact || isLoading) return undefined;
   if (!lockedBy) return 'No open register on this device. Open the register first.';
-  return `${lockedBy} has the register open on this device, and can do it there. If ${lockedBy} is away: Sell, Take Over Terminal.`;
+  return `Only ${lockedBy} can do this here, because their register is open on this device. If they are away, open Sell and press Take Over Terminal.`;
 }
 
 const POLL_MS = 15_000;

@@ -39,7 +39,7 @@ export function PaidFrom({
   const source = {
     own: `Paid from ${name}.`,
     other: `Paid from ${name}, which ${holder} has open.`,
-    nobody: `Paid from ${name}, which no register has open: ask who keeps it.`,
+    nobody: `Paid from ${name}, which is not open on any register. Ask who has it.`,
   }[heldBy];
   return (
     <div className={cx('text-sm text-ink-2', className)}>

@@ -89,7 +89,7 @@ export const usePrepaidLoads = (filter: DashboardFilter) =>
 export const toldBy = <Told extends object>(
   { data, error }: { data: Told | undefined; error: unknown },
   hidden?: string | false,
-): OrReason<Told> | undefined => hidden || (data ?? (error ? 'did not load' : undefined));
+): OrReason<Told> | undefined => hidden || (data ?? (error ? 'not loaded' : undefined));
 
 /** Remittances, purchases, registers and credit; what was sold stays. */
 export const purgeBusinessData = (password: string) => post('/api/admin/purge-data', { password });

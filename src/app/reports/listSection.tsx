@@ -76,12 +76,12 @@ export function ListSection<Row>({
   return (
     <Fold
       title={title}
-      note={!data && error ? <span className="text-danger">did not load</span> : (data || isNoted) && note}
+      note={!data && error ? <span className="text-danger">not loaded</span> : (data || isNoted) && note}
       filters={filters}
       className={cx(isEmpty && !section.open && 'phone:opacity-55', className)}
       {...section}
     >
-      <Loaded query={query} failed={`${name} did not load`}>
+      <Loaded query={query} failed={`Couldn't load ${name}`}>
         {() => (
           <>
             {rows.length > 0 && above}

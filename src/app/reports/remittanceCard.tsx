@@ -15,7 +15,7 @@ export function RemittanceCard({
   query: ReturnType<typeof usePeriodRemittances>;
 }) {
   if (typeof summary !== 'object') {
-    return error && <NotLoaded line title="The remittances did not load." error={error} again={refetch} />;
+    return error && <NotLoaded line title="Couldn't load the remittances." error={error} again={refetch} />;
   }
   const { count, sent, received, fees, principal, cash, ewallet } = summary;
   return (

@@ -46,7 +46,7 @@ function FailedScreen({ error }: Failure) {
   if (isWaiting) {
     return (
       <Panel title="No connection">
-        <p className="max-w-md text-ink-2">This page opens by itself as soon as the server answers.</p>
+        <p className="max-w-md text-ink-2">This page opens automatically when the connection is back.</p>
       </Panel>
     );
   }

@@ -36,7 +36,7 @@ export function KeptDataNotice({ refusalToo = true, className }: { refusalToo?: 
     return (
       <Notice tone="Amber" className={className}>
         <div className="space-y-3">
-          <p>Allow this, so that the browser keeps sales that were not sent yet.</p>
+          <p>Press Continue. If the browser asks, allow it to keep data, so that unsent sales are not lost.</p>
           <Button onClick={() => void keepData().then(setState)}>Continue</Button>
         </div>
       </Notice>
@@ -45,7 +45,7 @@ export function KeptDataNotice({ refusalToo = true, className }: { refusalToo?: 
   if (state === 'kept' || !refusalToo) return null;
   return (
     <Notice tone="Amber" className={className}>
-      This browser may delete sales that were not sent yet. Add Orvek to the home screen.
+      This browser may delete sales that are not sent yet. To prevent this, add Orvek to the home screen.
     </Notice>
   );
 }

@@ -19,8 +19,8 @@ export function NotThereYet({ onClose }: { onClose: () => void }) {
     isLate && (
       <Dialog title="No connection" onClose={onClose} foot={<Button onClick={onClose}>Close</Button>}>
         <DialogMessage>
-          This opens by itself as soon as the server answers. If it doesn't, save what you are typing and reload the
-          page. A cart stays as it is.
+          This opens automatically when the connection is back. If it doesn't, save your work and reload the page. Your
+          cart is kept.
         </DialogMessage>
       </Dialog>
     )

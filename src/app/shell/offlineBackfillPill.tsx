@@ -103,16 +103,16 @@ function troubleOf({
   if (pageError) {
     return {
       tone: 'Amber',
-      label: 'Page not kept — tap for details',
+      label: "Won't open offline — tap for details",
       hint: pageError,
       explanation: {
         title: 'This phone opens Orvek only with a connection',
         text: (
           <>
-            <p>{pageError}. It sells as usual, but once Orvek is closed, it opens again only with a connection.</p>
+            <p>{pageError}. You can sell as usual, but after you close Orvek, it needs a connection to open again.</p>
             <p className="mt-2">
-              Install the certificate of the shop's server on this phone, then close Orvek and open it again. Whoever
-              runs the server has the file.
+              Install the certificate of the shop's server on this phone, then close Orvek and open it again. Ask the
+              person who runs the server for the file.
             </p>
           </>
         ),
@@ -143,23 +143,23 @@ function troubleOf({
   }
   const { lastSyncedAt, lastError, running, failCount, restoredTo } = pull;
   if (restoredTo !== null) {
-    const then = restoredTo ? `how it was on ${formatDateTime(restoredTo)}` : 'an older copy';
+    const then = restoredTo ? `to how it was on ${formatDateTime(restoredTo)}` : 'from an older backup';
     return {
       tone: 'Amber',
       onRead: () => globalThis.__orvekOffline?.forgetRestored(),
       label: 'Restored — tap for details',
-      hint: `The shop's server went back to ${then}. This phone sends it again what it has lost.`,
+      hint: `The shop's server was restored ${then}. This phone is sending back what is missing.`,
       explanation: {
-        title: 'The shop was restored from a copy',
+        title: 'The shop was restored from a backup',
         text: (
           <>
             <p>
-              The shop's server went back to {then}. What has happened since and is still on this phone, it sends again:
-              sales, debts, payments, customers, products.
+              The shop's server was restored {then}. This phone is sending again everything it still has from after
+              that: sales, debts, payments, customers, products.
             </p>
             <p className="mt-2">
-              Prices and other things that were changed in a browser since then are as they were. Change them once more,
-              and count the goods that you sell most: the stock may be off.
+              Prices and other changes made in a browser after that are lost. Make them again, and count your
+              best-selling products: the stock may be wrong.
             </p>
           </>
         ),

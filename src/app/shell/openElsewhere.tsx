@@ -11,7 +11,7 @@ export function OpenElsewhere() {
         <p className="mb-5 text-ink-2">
           {asked
             ? 'The other tab is finishing what it is doing. If nothing happens, close it.'
-            : 'Only one tab at a time can sell on this device. Continue here, or close this tab. A cart that is open in the other one stays there.'}
+            : 'Only one tab at a time can sell on this device. Continue here, or close this tab. A cart open in the other tab stays there.'}
         </p>
         <Button
           kind="main"

@@ -63,7 +63,7 @@ export default function ReportProblemDialog({ onClose }: { onClose: () => void }
   if (sent) {
     return (
       <Dialog
-        title={sent.isMailed ? 'Report sent — thank you!' : 'Report kept — thank you!'}
+        title={sent.isMailed ? 'Report sent — thank you!' : 'Report saved — thank you!'}
         before={<CircleCheck className="size-7 text-good" aria-hidden="true" />}
         onClose={onClose}
         foot={
@@ -125,8 +125,9 @@ function whoReads({ isMailed }: SentReport): string {
   if (isMailed) {
     return "We've received your report and will look into it. If we need more details we'll reach out via your account email.";
   }
-  if (devicePlatform() === 'mobile') return "Your report goes to the shop's computer as soon as that can be reached.";
-  return "Your report is kept on the shop's computer, and nobody outside the shop sees it. If you need help now, tell whoever set Orvek up for you.";
+  if (devicePlatform() === 'mobile')
+    return "Your report will be sent to the shop's computer when there is a connection.";
+  return "Your report is saved on the shop's computer. Nobody outside the shop sees it. If you need help now, tell the person who set up Orvek for you.";
 }
 
 const TELL_US = `Tell us:

@@ -145,7 +145,7 @@ interface Sync {
 /** How long the sync is still shown as running after the screens were refreshed, in milliseconds. */
 const SYNC_ENDS_MS = 1200;
 
-const KEPT_FOR_LATER = 'No connection to the server. What you sell is kept and sent later.';
+const KEPT_FOR_LATER = 'No connection to the server. Your sales are saved and sent later.';
 
 function useSync(): Sync {
   const [underWay, setUnderWay] = useState(false);

@@ -22,7 +22,7 @@ function deletedMeanwhile(error: unknown, told: string): string | undefined {
   if (memberOf(error, 'status') !== 404 || memberOf(error, 'method') === 'GET') return;
   const what = /^(.*?) ?not found\.?$/i.exec(told)?.[1];
   if (what === undefined) return;
-  return `${what || 'This'} was deleted meanwhile: there is nothing left to change.`;
+  return `${what || 'This'} has already been deleted.`;
 }
 
 const NO_ANSWER = 'The server does not answer. Check the connection and try again.';

@@ -223,7 +223,7 @@ export function refuseHalfTyped(box: HTMLElement | null) {
   const halfTyped = [...dates].find(({ validity }) => validity.badInput);
   if (!halfTyped) return;
   halfTyped.focus();
-  throw new Error('This date is not complete, or there is no such day: type month, day and year.');
+  throw new Error('This date is incomplete or does not exist. Type month, day and year.');
 }
 
 export function PasswordInput({ containerClassName, className, disabled, ...rest }: PasswordInputProps) {

@@ -103,7 +103,7 @@ export function FormDialog({
       }
     >
       {draft?.isBack && (
-        <Notice className="mb-4">You typed this before and did not save it. "Cancel" forgets it.</Notice>
+        <Notice className="mb-4">You typed this earlier but did not save it. "Cancel" clears it.</Notice>
       )}
       <div ref={fields} className="contents">
         {children}

@@ -25,7 +25,7 @@ export async function shrinkPicture(file: Blob, rule: PictureRule): Promise<Pict
   } finally {
     image.close();
   }
-  throw new Error('This image is too large, and could not be made small enough. Cut out the part that matters.');
+  throw new Error('This image is too large and could not be made small enough. Crop it to the part you need.');
 }
 
 const KEPT_TYPES = ['image/png', 'image/jpeg', 'image/webp'];

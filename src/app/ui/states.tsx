@@ -18,7 +18,7 @@ interface Asked<Data> {
  * Shows the data of a query, or that it is loading or has failed. Put filters outside, so that they always stay. After
  * a failed refresh the old data stay, too.
  *
- *     <Loaded query={orders} failed="The sales did not load">{(orders) => <Table rows={orders} … />}</Loaded>
+ *     <Loaded query={orders} failed="Couldn't load the sales">{(orders) => <Table rows={orders} … />}</Loaded>
  */
 export function Loaded<Data>({
   query,
@@ -49,7 +49,7 @@ export function Loaded<Data>({
 
 /**
  * The message in place of data that could not be loaded, so that nobody takes the list for empty. Use `line` for a
- * small part of a page: `<NotLoaded line title="The stock of this branch did not load." error={error} again={refetch}
+ * small part of a page: `<NotLoaded line title="Couldn't load the stock of this branch." error={error} again={refetch}
  * />`
  */
 export function NotLoaded({

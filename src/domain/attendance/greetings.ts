@@ -19,7 +19,7 @@ export function greetingFor({ action, alreadyRecorded, user, clockTime, ...resul
     return {
       kind: 'warning',
       title: `${name} — clocked out at ${time}`,
-      detail: `After ${after}. Leaving? You are done. Just arrived? Scan again to clock in, and tell your manager.`,
+      detail: `You were clocked in for ${after}. If you are leaving, you are done. If you have just arrived, scan again to clock in, and tell your manager.`,
     };
   }
   if (alreadyRecorded) {

@@ -78,7 +78,7 @@ export function parseProductCsv(text: string): ProductImportRow[] {
         ...complaint(price === undefined || price < 0, 'pricePiece must be a number ≥ 0'),
         ...data.barcodes
           .filter((code) => SHORTENED.test(code))
-          .map((code) => `barcode ${code} has lost its digits: format the column as text`),
+          .map((code) => `barcode ${code} is missing digits: format the column as text`),
         ...complaint(
           !WHOLESALE_UNITS.some((unit) => unit === data.wholesaleUnit),
           `wholesaleUnit must be one of: ${WHOLESALE_UNITS.join(', ')}`,

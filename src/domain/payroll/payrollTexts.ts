@@ -29,11 +29,11 @@ export interface PaidDays {
 
 /** "This period runs until Dec 31. …": of one that is paid and may still grow. */
 export const openPeriodText = (lastDay: string): string =>
-  `This period ${lastDay < todayLocalDate() ? 'ran' : 'runs'} until ${shortDayLabel(lastDay)}. If its payslip says more than was paid, hand out the difference by itself.`;
+  `This period ${lastDay < todayLocalDate() ? 'ended' : 'ends'} on ${shortDayLabel(lastDay)}. If the payslip shows more than was paid, pay the difference separately.`;
 
 /** To whoever changes the time of a day; `missed` says what to do once its period is over. */
 export function paidDayText({ until, openUntil }: PaidDays, missed: string): string {
-  return until ? `This period is paid. ${missed}` : openUntil && `Paid already. ${openPeriodText(openUntil)}`;
+  return until ? `This period is paid. ${missed}` : openUntil && `Already paid. ${openPeriodText(openUntil)}`;
 }
 
 export interface PayPeriodHistoryEntry {

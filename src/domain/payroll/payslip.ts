@@ -56,7 +56,7 @@ export function payslipOf(item: PayrollItem, isRoll = false): Payslip {
     totalDeductions:
       deducted + item.halfDayDeductionAmount + item.adjustmentDeductionsTotal + item.periodAdjustmentDeductionsTotal,
     ...(item.notDeducted > 0 && {
-      notDeducted: `More was to be deducted than earned: ${formatMoney(item.notDeducted)} not deducted.`,
+      notDeducted: `Deductions were higher than the pay: ${formatMoney(item.notDeducted)} not deducted.`,
     }),
   };
 }
@@ -99,7 +99,7 @@ function regularPay(item: PayrollItem, isRoll: boolean): PayslipLine {
 /** Hours that were clocked stand in the regular pay: without a word their premium seems too little for them. */
 function overtimeLine({ otHoursInPeriod: hours, otHoursInGross = 0, otPay: amount }: PayrollItem): PayslipLine[] {
   if (hours <= 0) return [];
-  const details = otHoursInGross > 0 && [`${otHoursInGross.toFixed(2)}h premium only: in the regular pay`];
+  const details = otHoursInGross > 0 && [`${otHoursInGross.toFixed(2)}h: premium only, rest in regular pay`];
   return [{ label: `Overtime (${hours.toFixed(2)}h)`, amount, ...(details && { details }) }];
 }
 

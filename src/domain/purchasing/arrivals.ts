@@ -184,10 +184,12 @@ export function cancelObstacle(order: PaidOrder): string | undefined {
   const owed = owedForGoods(order);
   const paid = order.status !== 'cancelled' && hasCome(order) ? Number(order.amountPaid) : 0;
   const state =
-    (owed > 0 && `have come, and ${groupedPesos(owed)} is still owed`) ||
+    (owed > 0 && `were received, and ${groupedPesos(owed)} is still owed`) ||
     (paid > 0 &&
-      (isHere(order) ? 'have come and are paid for' : `were taken back, but ${groupedPesos(paid)} was paid`));
-  return state ? `Its goods ${state}. Only an administrator can cancel it.` : undefined;
+      (isHere(order)
+        ? 'were received and paid for'
+        : `were taken out of stock again, but ${groupedPesos(paid)} was paid`));
+  return state ? `Its goods ${state}. Only an admin can cancel it.` : undefined;
 }
 
 /** Groups the received goods of all deliveries by ordered line. Goods without a line are under undefined. */

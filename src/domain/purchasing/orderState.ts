@@ -67,7 +67,7 @@ export function paymentBadges(order: Paid): [text: string, tone: 'Good' | 'Amber
   const badges: ReturnType<typeof paymentBadges> = [];
   if (isFullyPaid(order)) badges.push(['Paid', 'Good']);
   else if (amountPaid > 0) badges.push([`Partial · ${pesos(remainingOf(order))} left`, 'Amber']);
-  if (amountToApprove) badges.push([`⏳ ${pesos(amountToApprove)} paid, to approve`, 'Amber']);
+  if (amountToApprove) badges.push([`⏳ ${pesos(amountToApprove)} paid, for approval`, 'Amber']);
   if (badges.length > 0) return badges;
   return isMarkedPaid(order) ? [['Marked Paid', 'Good']] : [['Not Paid', 'Danger']];
 }
@@ -85,7 +85,7 @@ export function paidTooMuch({
 }: Owed & Pick<PurchaseOrder, 'status' | 'expenseCategory'>): string | false {
   const excess = amountPaid + (amountToApprove ?? 0) - totalCost;
   const isOver = isDelivered(status) || status === 'cancelled';
-  const owed = expenseCategory ? 'the bill says' : isOver ? 'came' : 'the order says';
+  const owed = expenseCategory ? 'the bill says' : isOver ? 'the received goods cost' : 'the order says';
   return excess >= TOLERANCE && `${groupedPesos(excess)} more was paid than ${owed}.`;
 }
 

@@ -1,5 +1,5 @@
 import { csvLine } from '../csv.ts';
-import { addDays, formatLocalDate } from '../dates.ts';
+import { formatLocalDate } from '../dates.ts';
 import type { DataSource } from '../deviceSync.ts';
 import { hundredths } from '../numbers.ts';
 import { shortDayLabel } from '../period.ts';
@@ -161,11 +161,10 @@ export function incomeStatement(sold: Sold, expenses: readonly Expense[], pay: P
 
 /** The note below the expenses if their payroll may still change. */
 export const runningPayrollText = ({ payrollRunsUntil: until }: IncomeStatement): string | undefined =>
-  until &&
-  `Payroll is not complete before ${shortDayLabel(addDays(until, 1))}: a pay period until ${shortDayLabel(until)} still runs.`;
+  until && `Payroll is not complete yet: a pay period runs until ${shortDayLabel(until)}.`;
 
 /** The note below the income statement, because a later refund can still change a finished month. */
-export const REFUNDS_COUNT = 'Refunds count in the month of the sale, whenever the goods come back.';
+export const REFUNDS_COUNT = 'Refunds count in the month of the sale, even if they are made later.';
 
 const money = (amount: number): string => hundredths(amount).toFixed(2);
 const percent = (share: number | null): string => share?.toFixed(1) ?? '';

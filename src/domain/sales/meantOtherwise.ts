@@ -1,4 +1,4 @@
-import { formatMoney, toCentavos } from '../money.ts';
+import { toCentavos } from '../money.ts';
 import type { PaymentMethod } from './orders.ts';
 
 /**
@@ -12,16 +12,14 @@ export function meantOtherwise(method: PaymentMethod, typed: string, amountDue: 
 
 const answers: Record<PaymentMethod, ((text: string, amountDue: number) => string | undefined) | undefined> = {
   cash: (text, amountDue) =>
-    isReference(text, amountDue) ? `${inCash(text)} For a reference choose E-Wallet (F11).` : undefined,
+    isReference(text, amountDue) ? 'Check the amount. For a reference number, choose E-Wallet (F11).' : undefined,
   ewallet(text, amountDue) {
-    if (isMoneyFor(amountDue, text)) return `${inCash(text)} Choose Cash (F10). Else type more digits.`;
-    return /^\D{3,}$/.test(text) ? 'A reference has digits. For a debt choose Credit (F9).' : undefined;
+    if (isMoneyFor(amountDue, text)) return 'For cash, choose Cash (F10). A reference number needs more digits.';
+    return /^\D{3,}$/.test(text) ? 'A reference number has digits. To sell on credit, choose Credit (F9).' : undefined;
   },
-  credit: (text, amountDue) => (isMoneyFor(amountDue, text) ? `${inCash(text)} Choose Cash (F10).` : undefined),
+  credit: (text, amountDue) => (isMoneyFor(amountDue, text) ? 'For cash, choose Cash (F10).' : undefined),
   split: undefined,
 };
-
-const inCash = (text: string) => `${formatMoney(text)} in cash?`;
 
 /**
  * Whether a text in the cash field is a reference number. Its last four digits may begin with a zero, which no amount

@@ -190,9 +190,9 @@ function HolidayDialog({
           </TickNow>
         )}
         <p className="col-span-full text-sm text-ink-2">
-          Staff paid per month who rest on this day count as absent, and lose a day's pay. To prevent it, save the day
-          for them under Schedules → Schedule Overrides, without times. Flexible Hours get no holiday pay: add it under
-          Attendance → Payroll → Pay Adjustments.
+          Monthly-paid staff who are scheduled on this day but do not work are marked absent and lose a day's pay. To
+          prevent this, save this date for them under Schedules → Schedule Overrides and leave the times blank. Staff
+          with Flexible Hours do not get holiday pay automatically. Add it under Attendance → Payroll → Pay Adjustments.
         </p>
       </div>
     </FormDialog>

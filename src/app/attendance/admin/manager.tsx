@@ -75,7 +75,7 @@ export function Manager<Entry extends { id: number; name: string }>({
   return (
     <Card id={anchor} title={title} beside={<Button onClick={() => setEditor({})}>{act}</Button>}>
       <p className="px-4 pb-3 text-sm text-ink-2 phone:px-3">{explanation}</p>
-      <Loaded query={query} failed={`The ${anchor} did not load`}>
+      <Loaded query={query} failed={`Couldn't load the ${anchor}`}>
         {(entries) => (
           <Table
             label={title}

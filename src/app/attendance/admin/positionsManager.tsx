@@ -79,7 +79,7 @@ function Level({ position: { accessLevel } }: { position: Position }) {
 function TillAccess({ position: { id, name, canSell } }: { position: Position }) {
   return (
     <TickNow
-      title={`Whether a ${name} may sell`}
+      title={`Allow the ${name} position to sell`}
       checked={canSell}
       resource="positions"
       onChange={(canSell) => updatePosition(id, { canSell })}

@@ -32,9 +32,9 @@ function MySchedule({ user }: { user: SessionUser }) {
   const staff = useUsers();
   return (
     <Card title="My Schedule">
-      <Loaded query={schedules} failed="Your schedule did not load">
+      <Loaded query={schedules} failed="Couldn't load your schedule">
         {(weekly) => (
-          <Loaded query={staff} failed="Your usual hours did not load">
+          <Loaded query={staff} failed="Couldn't load your usual hours">
             {(staff) => <Week weekly={weekly} person={staff.find(({ id }) => id === user.id)} />}
           </Loaded>
         )}
@@ -83,7 +83,7 @@ function UpcomingChanges({ userId }: { userId: number }) {
   return (
     <div className="border-t border-line px-4 py-3 phone:px-3">
       <h3 className="mb-1 text-sm font-semibold">Upcoming Changes</h3>
-      {error && <NotLoaded line title="The changes did not load." error={error} again={refetch} />}
+      {error && <NotLoaded line title="Couldn't load the changes." error={error} again={refetch} />}
       {changes.map((change) => (
         <p key={change.id} className="py-0.5 text-ink-2 tabular-nums">
           <span className="font-medium text-ink">{change.date}:</span> {describe(change)}
@@ -131,7 +131,7 @@ function RecentActivity({ userId }: { userId: number }) {
   const records = useAttendance({ userId, from: addDays(todayLocalDate(), -30), to: todayLocalDate() });
   return (
     <Card title="Recent Clock Activity · Last 30 Days">
-      <Loaded query={records} failed="Your clock activity did not load">
+      <Loaded query={records} failed="Couldn't load your clock activity">
         {(records) => (
           <Table
             label="Recent Clock Activity"

@@ -97,7 +97,7 @@ export function AttendanceLog({ days, log, onLog, act, isBusy }: TabProps) {
         </>
       }
     >
-      <Loaded query={records} failed="The attendance log did not load">
+      <Loaded query={records} failed="Couldn't load the attendance log">
         {() => (
           <Table
             label="Attendance Log"

@@ -121,7 +121,7 @@ function Actions({ line, mayCorrect, isBusy, onClose, onReopen, onEdit, onDelete
       {!shift && record.dayClosed && (
         <Button
           {...button}
-          title="Their day is closed for payroll. Reopened, they can clock in again."
+          title="This day is closed for payroll. Reopen it to let them clock in again."
           disabled={isBusy}
           onClick={() => onReopen(line)}
         >

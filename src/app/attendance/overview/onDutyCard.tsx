@@ -110,8 +110,8 @@ export function OnDutyCard({
           onClose={() => setClosing(undefined)}
         >
           This will end their shift at its scheduled time (not right now) and pay them for the full day. They won't be
-          able to clock in again today unless you reopen it. With two segments a day only the present one is ended and
-          paid: add the other with + Manual Entry.
+          able to clock in again today unless you reopen it. If the day has two segments, only the current one is ended
+          and paid. If the second one is still to come, add it with + Manual Entry.
         </ConfirmDialog>
       )}
     </Card>

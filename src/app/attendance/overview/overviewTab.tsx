@@ -29,7 +29,7 @@ export function OverviewTab(props: TabProps) {
   return (
     <div className="space-y-3">
       {query.error && !openRows ? (
-        <NotLoaded line title="Who is on duty did not load." error={query.error} again={query.refetch} />
+        <NotLoaded line title="Couldn't load who is on duty." error={query.error} again={query.refetch} />
       ) : (
         <>
           <div className="att-kpi-grid">

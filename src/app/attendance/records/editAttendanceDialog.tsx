@@ -115,11 +115,11 @@ function obstacleOf({ values, changesOf }: Draft<Fields>): string | undefined {
   const { firstDay, clockIn, lastDay, clockOut } = values;
   if (firstDay && clockIn && !isTimeOfDay(clockIn)) return 'Invalid clock-in time';
   if (clockOut && !isTimeOfDay(clockOut)) return 'Invalid clock-out time';
-  if (!lastDay !== !clockOut) return 'A clock-out needs its date and its time';
+  if (!lastDay !== !clockOut) return 'Enter both the date and the time of the clock-out';
   const [changes, { clockIn: from = '', clockOut: until }] = [changesOf(formOf), formOf(values)];
   const isRetimed = 'clockIn' in changes || 'clockOut' in changes;
   return isRetimed && until && until <= from
-    ? `${ENDS_TOO_EARLY} What ends past midnight has the date of the next day.`
+    ? `${ENDS_TOO_EARLY} If the shift ended after midnight, choose the next day as the clock-out date.`
     : undefined;
 }
 

@@ -36,7 +36,7 @@ function Queue() {
   return (
     <Card title={`Approvals Queue · ${requests.data?.length ?? 0} pending`}>
       {outcome}
-      <Loaded query={requests} failed="The pending requests did not load">
+      <Loaded query={requests} failed="Couldn't load the pending requests">
         {(requests) => (
           <Table
             label="Approvals Queue"

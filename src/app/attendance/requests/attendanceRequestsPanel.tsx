@@ -30,7 +30,7 @@ export function AttendanceRequestsPanel() {
         user={user}
         onCancel={() => edit()}
       />
-      <Loaded query={requests} failed="The requests did not load">
+      <Loaded query={requests} failed="Couldn't load the requests">
         {(requests) =>
           requests.length > 0 && <RequestList requests={requests} staff={staff} onEdit={edit} onEnd={readOn} />
         }

@@ -59,7 +59,7 @@ export function useDecisions(staff: readonly StaffUser[], onDecided?: () => void
     ) : (
       toPay && (
         <Notice tone="Amber" role="status" className="mx-4 mb-3 phone:mx-3">
-          {`${staffName(approved.requesterUserId, staff)} is paid ${toPay}`}
+          {`${staffName(approved.requesterUserId, staff)} was already paid ${toPay}`}
         </Notice>
       )
     ),
@@ -79,17 +79,19 @@ const bringsPay = ({ type, leaveKind }: AttendanceRequest) =>
 /** After "Ana is paid"; nothing where the next pay has all of it by itself. */
 function toPayFor(request: AttendanceRequest, { until, openUntil, isByHour }: PaidDays): string {
   const premium =
-    isByHour && request.type === 'overtime' ? ' Of hours that were clocked only the premium is missing.' : '';
+    isByHour && request.type === 'overtime'
+      ? ' Clocked hours are already paid. For those, add only the overtime premium.'
+      : '';
   const missed = until && `${missedByPay(request, until)} to the next pay as an addition.${premium}`;
-  return openUntil ? `${missed || 'already.'} ${openPeriodText(openUntil)}` : missed;
+  return openUntil ? `${missed || 'for this period.'} ${openPeriodText(openUntil)}` : missed;
 }
 
 /** Of a longer leave the days after the paid ones are in the next pay by themselves. */
 function missedByPay({ type, targetDate, endDate }: AttendanceRequest, paidUntil: string): string {
   const name = REQUEST_TYPE_LABELS[type].toLowerCase();
   return endDate && endDate > paidUntil
-    ? `until ${formatShortDay(paidUntil)} already. Add the ${name} until then`
-    : `for ${formatShortDay(targetDate)} already. Add the ${name}`;
+    ? `up to ${formatShortDay(paidUntil)}. Add the ${name} up to that day`
+    : `for ${formatShortDay(targetDate)}. Add the ${name}`;
 }
 
 function RejectDialog({

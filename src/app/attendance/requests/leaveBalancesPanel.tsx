@@ -87,7 +87,7 @@ function BalancesCard() {
       }
     >
       {showsRules && settings && <AccrualRules settings={settings} onSaved={() => setShowsRules(false)} />}
-      <Loaded query={balances} failed="The leave balances did not load">
+      <Loaded query={balances} failed="Couldn't load the leave balances">
         {(balances) => (
           <Table
             label="Leave Balances"
@@ -158,7 +158,7 @@ function AdjustDialog({ balance, onClose }: { balance: LeaveBalance; onClose: ()
       title="Adjust Leave Balance"
       note={`${nameOf(balance)} — current balance ${countOf(balance.balance, 'day')}`}
       act="Save"
-      obstacle={!change && 'Type the days to add, or with a minus those to deduct'}
+      obstacle={!change && 'Enter the days to add, or a negative number to deduct'}
       byEnter
       save={save}
       onClose={onClose}

@@ -50,7 +50,7 @@ function OverridesCard() {
     const keepsHours = isDayOff && (saved.morningClockIn || saved.afternoonClockIn);
     setDone(
       keepsHours
-        ? 'That day has hours already, and keeps them. For a day off, delete them below and save again.'
+        ? 'This date already has hours, so they were kept. To make it a day off, delete them below and save again.'
         : 'Saved.',
     );
     await refresh('scheduleOverrides');
@@ -64,7 +64,7 @@ function OverridesCard() {
           Pick a staff + date + fill the shift times. Override takes priority over the staff's default schedule.
         </p>
         {staff.error && (
-          <NotLoaded line title="The staff did not load." error={staff.error} again={() => staff.refetch()} />
+          <NotLoaded line title="Couldn't load the staff." error={staff.error} again={() => staff.refetch()} />
         )}
         <InlineForm
           act="Save Override"
@@ -110,7 +110,7 @@ function Overrides({ userId }: { userId: number }) {
     ),
   });
   return (
-    <Loaded query={overrides} failed="The overrides did not load">
+    <Loaded query={overrides} failed="Couldn't load the overrides">
       {(overrides) =>
         overrides.length > 0 && (
           <>
@@ -135,8 +135,8 @@ function Overrides({ userId }: { userId: number }) {
                 }}
                 onClose={() => setDeleting(undefined)}
               >
-                The weekly schedule counts again that day{deleting.isLeave && ', and it is no longer a day of leave'}.
-                {deleting.leaveKind === 'paid' && ' Give it back under Requests → Leave Balances.'}
+                The weekly schedule applies on that day again{deleting.isLeave && ', and it is no longer a leave day'}.
+                {deleting.leaveKind === 'paid' && ' Then add the day back under Requests → Leave Balances.'}
               </ConfirmDialog>
             )}
           </>

@@ -50,7 +50,7 @@ export function CategoriesDialog({ onClose }: { onClose: () => void }) {
           onChange={setName}
         />
       </InlineForm>
-      <Loaded query={categories} failed="The categories did not load">
+      <Loaded query={categories} failed="Couldn't load the categories">
         {(list) => (
           <ul className="mt-4 flex flex-wrap gap-2">
             {list.length === 0 && <Empty title="No categories yet. Add one above." className="w-full" />}
@@ -124,7 +124,7 @@ function Rename({ category, onClose }: { category: Category; onClose: () => void
       <Input
         autoFocus
         data-takes-escape
-        aria-label={`New name of ${category.name}`}
+        aria-label={`New name for ${category.name}`}
         aria-invalid={!!error}
         title={error || undefined}
         className="h-7! w-44! rounded-full phone:h-9!"

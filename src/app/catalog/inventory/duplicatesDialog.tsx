@@ -111,7 +111,8 @@ export function DuplicateProductsDialog({
           </p>
           {alsoDeleted.length > 0 && (
             <p className="mt-2 wrap-anywhere">
-              Deleted with them: {alsoDeleted.join(', ')}. If these are real, first add them to the entry that stays.
+              This also deletes: {alsoDeleted.join(', ')}. If you really have this stock or use these barcodes, first
+              add them to the entry you keep.
             </p>
           )}
           <p className="mt-2">

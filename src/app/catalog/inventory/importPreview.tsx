@@ -63,12 +63,12 @@ export const ImportPreview = memo(function ImportPreview({
       </div>
       {known > 0 && (
         <Notice tone="Amber">
-          In the shop already: {known} of these names. Importing does not correct them, it adds them a second time.
+          Already in the shop: {known} of these names. Importing does not update these products. It adds them again.
         </Notice>
       )}
       {cutStocks > 0 && (
         <Notice tone="Amber">
-          {`Stock with decimals: of ${countOf(cutStocks, 'product')} only whole pieces are imported. For goods sold by weight say "yes" in a column "allowFraction".`}
+          {`${countOf(cutStocks, 'product')} with decimals in stock: only the whole number is imported. For items sold by weight, put "yes" in a column named "allowFraction".`}
         </Notice>
       )}
       {current && (
@@ -79,7 +79,7 @@ export const ImportPreview = memo(function ImportPreview({
       )}
       <Table
         tall
-        label="Rows of the file"
+        label="Rows in the file"
         rows={rows}
         rowKey={({ rowNum }) => rowNum}
         rowClass={({ errors }) => (errors.length > 0 ? 'bg-danger-soft' : undefined)}

@@ -146,7 +146,7 @@ export default function InventoryPage() {
       {branchStock.error && (
         <NotLoaded
           line
-          title="The stock of this branch did not load, so that of all branches is shown."
+          title="Couldn't load this branch's stock. Showing stock of all branches."
           error={branchStock.error}
           again={branchStock.refetch}
         />
@@ -181,7 +181,7 @@ export default function InventoryPage() {
                 'Add the first one, or import a whole list as a CSV file.'}
             </Empty>
           ) : (
-            <NotLoaded title="The products did not load" error={error} again={refetch} />
+            <NotLoaded title="Couldn't load the products" error={error} again={refetch} />
           )
         }
       />

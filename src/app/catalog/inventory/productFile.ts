@@ -28,7 +28,7 @@ export async function readProductFile(file: File): Promise<ProductFile> {
   const missing = missingCsvColumns(text);
   if (missing.length > 0) {
     return nothing(
-      `The first line of this file names no column ${missing.join(' and no column ')}. Compare the sample.`,
+      `The first line of this file must name the columns. Missing: ${missing.join(', ')}. Compare it with the sample CSV.`,
     );
   }
   return { name: file.name, rows, cutStocks: countCutStocks(text) };

@@ -102,7 +102,7 @@ export function PricingAndStock({ draft, change, shelf: { stock, beside, hint } 
   );
 }
 
-const FIRST_TICK = 'For decimals first tick "Allow fractional quantity" under Options.';
+const FIRST_TICK = 'To use decimals, first tick "Allow fractional quantity" under Options.';
 
 export function Wholesale({ draft, change }: PartProps) {
   const [isOn, setIsOn] = useState(draft.priceWholesale > 0 || draft.packsPerUnit > 1);

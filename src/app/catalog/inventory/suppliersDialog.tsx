@@ -56,7 +56,7 @@ export function SuppliersDialog({ onClose }: { onClose: () => void }) {
       onClose={onClose}
       className="max-w-4xl!"
     >
-      <Loaded query={suppliers} failed="The suppliers did not load">
+      <Loaded query={suppliers} failed="Couldn't load the suppliers">
         {(list) => (
           <Table
             label="Suppliers"

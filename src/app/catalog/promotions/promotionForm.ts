@@ -64,7 +64,7 @@ export function whatIsMissing({ kind, productId, bundleProductIds, minQty, point
     return pointsMultiplier > 1 ? undefined : 'The multiplier must be more than 1';
   }
   if (bundleProductIds.length < 2) return 'Pick 2 or more products';
-  return minQty >= 2 ? undefined : 'A bundle has 2 items or more';
+  return minQty >= 2 ? undefined : 'A bundle needs at least 2 items';
 }
 
 export function normalPrice(product: ProductRecord | undefined, priceType: PriceType): number {

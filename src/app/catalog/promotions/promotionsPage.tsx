@@ -38,7 +38,7 @@ export default function PromotionsPage() {
           className="ml-auto w-108 phone:w-full"
         />
       </div>
-      <Loaded query={promotions} failed="The promotions did not load">
+      <Loaded query={promotions} failed="Couldn't load the promotions">
         {(rules) => {
           const shown = rules.filter((rule) => isMatch(rule, text.trim().toLowerCase(), known));
           if (rules.length === 0) {

@@ -183,7 +183,7 @@ function Corrected({ product, counts, className }: CountProps & { className?: st
   return isCorrected && <span className={cx('text-xs font-normal text-amber', className)}>{COUNT_AGAIN}</span>;
 }
 
-export const COUNT_AGAIN = 'Corrected since it was counted: count it again.';
+export const COUNT_AGAIN = 'Stock was corrected after this count. Count again.';
 
 /** Of weighed goods with decimals. */
 function CountField({ isOpen, ...of }: CountProps & { isOpen: boolean }) {

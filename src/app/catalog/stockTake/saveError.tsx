@@ -8,7 +8,7 @@ export function SaveError({ counts }: { counts: SessionCounts }) {
   return (
     <Notice tone="Danger">
       <ErrorLine>
-        {counts.error} {!counts.isSaved && 'What you have counted is kept here and sent again.'}
+        {counts.error} {!counts.isSaved && 'Your count is kept here and will be sent again.'}
       </ErrorLine>
     </Notice>
   );

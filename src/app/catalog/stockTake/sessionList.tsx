@@ -65,7 +65,7 @@ export function StockTakeSessionList() {
           until committed or cancelled — pick up wherever you left off.
         </Notice>
       )}
-      <Loaded query={sessions} failed="The counts did not load">
+      <Loaded query={sessions} failed="Couldn't load the counts">
         {(sessions) => (
           <Table
             label="Inventory counts"

@@ -24,7 +24,7 @@ export function StockTakeSessionView({ id }: { id: number }) {
   return (
     // No wider than the eye can follow a row.
     <Page className="max-w-5xl! wide:flex wide:h-full wide:min-h-128 wide:flex-col">
-      <Loaded query={session} failed="This count did not load" loading={<Loading rows={12} />}>
+      <Loaded query={session} failed="Couldn't load this count" loading={<Loading rows={12} />}>
         {(detail) => <LoadedSession {...detail} />}
       </Loaded>
     </Page>

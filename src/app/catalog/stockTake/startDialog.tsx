@@ -49,7 +49,7 @@ export function StartStockTakeModal({ onClose }: { onClose: () => void }) {
         {branches.length > 1 && (
           <Field
             label="Branch"
-            hint={`The count is compared with what this branch has. ${lock?.branchId ? LOCKED_TO_BRANCH : ''}`}
+            hint={`Your count is compared with this branch's stock. ${lock?.branchId ? LOCKED_TO_BRANCH : ''}`}
           >
             <Select
               disabled={!!lock?.branchId}

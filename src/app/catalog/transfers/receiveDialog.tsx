@@ -41,7 +41,7 @@ export function ReceiveTransferModal({ transfer, onClose }: { transfer: StockTra
       size="large"
       save={async () => {
         const form = { items: arrivedByProduct(items, arrived), receivedContactName };
-        tellDeleted(await receiveTransfer(id, form), 'not in stock');
+        tellDeleted(await receiveTransfer(id, form), 'not added to stock');
         await refresh('stockTransfers', ...ABOUT_STOCK);
       }}
       onClose={onClose}
@@ -114,7 +114,8 @@ function Missing({ products }: { products: ReturnType<typeof missingOnArrival> }
   return (
     <Notice tone="Amber" className="max-h-36 overflow-y-auto">
       <div className="min-w-0 wrap-anywhere">
-        What is missing leaves the stock; what came back has to be added where it lies.
+        Missing items are taken off your total stock. If some were sent back, add them to the stock of the branch that
+        has them.
         <b className="mt-1 block font-semibold">
           Missing:{' '}
           {products.map(({ productId, productName, quantity }, at) => (

@@ -78,7 +78,7 @@ export async function namingProducts<Result>(step: Promise<Result>): Promise<Res
 export function tellDeleted({ items }: StockTransfer, outcome: string): void {
   const deleted = items.filter(({ isDeleted, qtyReceived }) => isDeleted && qtyReceived !== 0);
   if (deleted.length === 0) return;
-  toast(`Deleted meanwhile, so ${outcome}: ${deleted.map(({ productName }) => productName).join(', ')}.`);
+  toast(`Deleted products were ${outcome}: ${deleted.map(({ productName }) => productName).join(', ')}.`);
 }
 
 /** Stands with a product that was deleted on the way. */

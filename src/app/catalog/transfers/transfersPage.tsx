@@ -57,7 +57,7 @@ export default function TransfersPage() {
         </div>
       </header>
       <section data-card className={cx(look.card, 'transfers-table overflow-clip')}>
-        <Loaded query={transfers} failed="The transfers did not load">
+        <Loaded query={transfers} failed="Couldn't load the transfers">
           {(transfers) => <TransferList transfers={transfers} actions={actions} />}
         </Loaded>
       </section>

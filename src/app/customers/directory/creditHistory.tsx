@@ -18,7 +18,7 @@ export function CreditHistory({ customer: { id } }: { customer: Customer }) {
     <>
       <h3 className="px-4 pb-2 text-xs font-semibold text-ink-2 phone:px-3">UTANG HISTORY</h3>
       <div data-card className="border-t border-line">
-        <Loaded query={ledger} failed="The credit history did not load">
+        <Loaded query={ledger} failed="Couldn't load the credit history">
           {(entries) => (
             <Table
               tall

@@ -36,8 +36,8 @@ export function CustomerDetail({ customer, onDeleted }: { customer: Customer; on
             </div>
             {balance < 0 && (
               <p className={cx(look.hint, 'max-w-72 @max-md:max-w-none @max-md:text-left')}>
-                It comes off the next purchase on credit. To pay it out, sell goods for at least that much on credit and
-                refund them.
+                It is deducted from the next purchase on credit. To pay it back now, sell items worth at least this
+                amount on credit, then refund that sale.
               </p>
             )}
             {creditLimit !== null && (

@@ -127,7 +127,7 @@ export function CustomerFormDialog({
 
 function whatIsWrong({ name, phone, email, birthday }: ReturnType<typeof fieldsOf>): string | undefined {
   if (!name.trim() || !phone.trim()) return 'Name and phone are required.';
-  if (email.trim() && !/^\S+@\S+$/.test(email.trim())) return 'Enter a whole email address, or none.';
+  if (email.trim() && !/^\S+@\S+$/.test(email.trim())) return 'Enter a complete email address, or leave it blank.';
   if (birthday.trim() && !isBirthday(birthday.trim())) return 'Birthday must be in MM-DD format (e.g. 09-15).';
 }
 

@@ -91,7 +91,7 @@ export default function CustomersPage() {
               </div>
             )}
           </div>
-          <Loaded query={customers} failed="The customers did not load">
+          <Loaded query={customers} failed="Couldn't load the customers">
             {(all) => (
               <CustomerList
                 customers={shown}
@@ -120,7 +120,7 @@ export default function CustomersPage() {
               </div>
               {isGone && (
                 <Notice tone="Amber" role="status" className="m-4 mb-0 phone:m-3 phone:mb-0">
-                  This customer was deleted meanwhile.
+                  This customer has been deleted.
                 </Notice>
               )}
               <CustomerDetail key={selected.id} customer={selected} onDeleted={() => choose(undefined)} />

@@ -91,8 +91,8 @@ export function PaymentDialog({
           </div>
           {-left >= SMALLEST_COIN && (
             <p className="text-sm font-medium text-danger">
-              {formatMoney(-left)} more than owed.
-              {method === 'cash' && owed > 0 && ` Do you give it back as change? Then enter ${formatMoney(owed)}.`}
+              {formatMoney(-left)} more than the customer owes.
+              {method === 'cash' && owed > 0 && ` If you give it back as change, enter ${formatMoney(owed)}.`}
             </p>
           )}
         </>

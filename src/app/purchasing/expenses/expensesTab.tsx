@@ -122,7 +122,7 @@ const columns: Column<RegisterExpenseRow>[] = [
       <>
         <span className="block font-semibold">−{formatMoney(amount)}</span>
         {paymentSource === 'ewallet' && (
-          <Badge tone="Info" title="Paid via E-Wallet — an administrator corrects it on the Dashboard, under Expenses">
+          <Badge tone="Info" title="Paid via E-Wallet — an admin can correct it on the Dashboard, under Expenses">
             <Text>📱 E-Wallet</Text>
           </Badge>
         )}

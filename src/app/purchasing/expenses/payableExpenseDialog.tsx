@@ -98,8 +98,8 @@ function WayToPayLess({ billId }: { billId: number }) {
   const takeBack = payments.some(({ status }) => status === 'pending') ? 'reject' : 'void';
   if (!may('manageBuying')) return `If less was paid, an admin or manager can ${takeBack} the payment.`;
   const isOfOtherMonth = payments.some(({ status, paidAt }) => status !== 'pending' && !isThisMonth(paidAt));
-  const source = payments.some(isFromClosedDrawer) ? ', from the Store Fund if its drawer is closed' : '';
-  return `If less was paid, open the bill, ${takeBack} the payment and pay again${source}.${isOfOtherMonth ? ' The Books count the new one today.' : ''}`;
+  const source = payments.some(isFromClosedDrawer) ? ', from the Store Fund if the register that paid is closed' : '';
+  return `If less was paid, open the bill, ${takeBack} the payment and pay again${source}.${isOfOtherMonth ? ' The Books will then show the payment in this month.' : ''}`;
 }
 
 const fieldsOf = (expense?: PurchaseOrder) => ({

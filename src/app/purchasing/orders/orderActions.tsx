@@ -73,10 +73,10 @@ function useAsk(order: ListedOrder) {
 function cancelQuestion(order: PurchaseOrder): Question {
   const owed = owedForGoods(order);
   const debt = owed > 0 ? `, and the ${formatMoney(owed)} still owed for them is written off` : '';
-  const paid = `Its goods were taken back. The ${formatMoney(order.amountPaid)} that was paid stays recorded.`;
+  const paid = `The goods were taken out of stock again. The ${formatMoney(order.amountPaid)} already paid stays on record.`;
   return {
     title: 'Cancel this PO?',
-    text: isHere(order) ? `Goods have come. They stay in stock${debt}.` : hasCome(order) ? paid : undefined,
+    text: isHere(order) ? `Some goods were received. They stay in stock${debt}.` : hasCome(order) ? paid : undefined,
     act: 'Cancel Order',
     cancel: 'Keep It',
     run: () => cancelPurchaseOrder(order, owed),
@@ -88,14 +88,16 @@ function finalCost(order: PurchaseOrder): string {
   if (!order.receivedItems) return '';
   const totalCost = arrivedTotal(order);
   const excess = paidTooMuch({ ...order, totalCost, status: 'received' });
-  return ` What has come costs ${formatMoney(totalCost)}.${excess ? ` ${excess}` : ''}`;
+  return ` The received goods cost ${formatMoney(totalCost)} in total.${excess ? ` ${excess}` : ''}`;
 }
 
 /** What was counted in by a phone and by a till is here twice, and would be paid twice. */
 function excessOf(order: PurchaseOrder): string {
-  const products = countedTooOften(order).map(({ name, came, ordered }) => `${name} (${came}, ordered ${ordered})`);
+  const products = countedTooOften(order).map(
+    ({ name, came, ordered }) => `${name} (${came} received, ${ordered} ordered)`,
+  );
   if (products.length === 0) return '';
-  return ` More has come than was ordered: ${products.join(', ')}. If it was counted in twice, first take it back: enter it in Receive with a minus.`;
+  return ` More was received than ordered: ${products.join(', ')}. If a delivery was entered twice, first correct it in Receive: enter the extra quantity with a minus (-).`;
 }
 
 function completeQuestion(order: PurchaseOrder): Question {
@@ -105,7 +107,7 @@ function completeQuestion(order: PurchaseOrder): Question {
     title: 'Mark this PO as complete?',
     text: isCountedIn
       ? `This finalizes the delivery.${finalCost(order)}${excess}`
-      : 'No goods were counted in. Stock does not change – use Receive first.',
+      : 'No received goods were entered, so the stock will not change. Use Receive first.',
     act: '✓ Complete',
     harmless: isCountedIn && !excess,
     run: () => markPurchaseOrderComplete(order),
@@ -120,7 +122,7 @@ function closeQuestion(order: PurchaseOrder): Question {
     return { title: 'Close this order?', text, ...rest };
   }
   const state = isSettled(order)
-    ? 'All that was ordered has come.'
+    ? 'Everything that was ordered has arrived.'
     : 'The supplier will not deliver the remaining items.';
   const text = `${state}${finalCost(order)}${excessOf(order)}`;
   return { title: 'Close this PO?', text, ...rest };
@@ -129,11 +131,11 @@ function closeQuestion(order: PurchaseOrder): Question {
 function reopenQuestion(order: PurchaseOrder): Question {
   const isOfThisMonth = !!order.receivedAt && isThisMonth(order.receivedAt);
   const day = isReceiptSlip(order)
-    ? 'The Purchase Book leaves it out until it is complete again.'
-    : `It keeps its day in the Purchase Book${isOfThisMonth ? ', unless all of it is taken back this month' : ''}. If the rest came in a later month, make a new PO for it.`;
+    ? 'It is not in the Purchase Book until it is complete again.'
+    : `It keeps its date in the Purchase Book${isOfThisMonth ? ', unless you take all its goods out of stock again this month' : ''}. If the rest arrived in a later month, make a new PO for it.`;
   return {
     title: 'Reopen this PO?',
-    text: `It goes back to Needs Attention, where Receive corrects what was typed wrong. ${day}`,
+    text: `It goes back to Needs Attention. Use Receive there to correct mistakes. ${day}`,
     act: 'Reopen',
     harmless: true,
     run: () => reopenPurchaseOrder(order),
@@ -202,8 +204,9 @@ export function OrderActions({ order }: { order: ListedOrder }) {
             (isCancelled && 'Order is cancelled') ||
             (!may('manageBuying') && 'Only admin or manager can mark a PO as fully received.') ||
             (order.itemCount === 0 && NOTHING_ORDERED) ||
-            (isMarkedPaid(order) && 'No payment is recorded here. Press Close once all has come.') ||
-            (!isPaid && 'Pay in full before marking complete. Or press Close once all has come: it can be paid later.')
+            (isMarkedPaid(order) && 'No payment is recorded here. Press Close when everything has arrived.') ||
+            (!isPaid &&
+              'Pay in full before marking complete. Or press Close when everything has arrived, and pay later.')
           }
           act={async () => ask(completeQuestion(await readPurchaseOrder(id)))}
         />
@@ -222,7 +225,7 @@ export function OrderActions({ order }: { order: ListedOrder }) {
       {isGoods && isReceived && may('manageBuying') && (
         <Step
           label="Reopen"
-          title="Correct what was typed wrong when the goods came"
+          title="Correct mistakes made when receiving"
           act={async () => ask(reopenQuestion(await readPurchaseOrder(id)))}
         />
       )}

@@ -98,7 +98,7 @@ export function OrderTotals({ draft, totals }: { draft: OrderDraft; totals: Retu
   const { discountAmount, discountType, extraCharges } = draft;
   const percent = discountType === 'percent' ? ` (${discountAmount}%)` : '';
   const rows: [label: string, amount: string][] = [
-    [totals.subtotal === orderedCost(draft.items) ? 'Subtotal' : 'What has come', formatMoney(totals.subtotal)],
+    [totals.subtotal === orderedCost(draft.items) ? 'Subtotal' : 'Received goods', formatMoney(totals.subtotal)],
     ...(totals.discount > 0 ? [[`Discount${percent}`, `−${formatMoney(totals.discount)}`] as [string, string]] : []),
     ...extraCharges
       .filter(({ amount }) => amount > 0)

@@ -21,7 +21,7 @@ import { SubmittedDelivery } from './submittedDelivery.tsx';
 export function OrderDetails({ id }: { id: number }) {
   return (
     <div className="border-t border-line">
-      <Loaded query={usePurchaseOrder(id)} failed="The order did not load">
+      <Loaded query={usePurchaseOrder(id)} failed="Couldn't load the order">
         {(order) => <Details order={order} />}
       </Loaded>
     </div>

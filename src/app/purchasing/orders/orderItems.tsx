@@ -81,8 +81,8 @@ export function OrderItems({
           </div>
           {hasGoods && !isReceived && (
             <p className={cx(look.hint, 'pb-2 wide:pr-40 wide:text-right wide:text-xs!')}>
-              <span className="wide:hidden">Unit Cost: </span>
-              The cost of stock stays. To correct that too, use Receive.
+              <span className="wide:hidden">Unit Cost: </span>A new cost here does not change the cost of your stock. To
+              correct that too, use Receive.
             </p>
           )}
           {items.map((line, at) => (
@@ -101,7 +101,7 @@ export function OrderItems({
       )}
       {!isReceived &&
         (!products && notLoaded ? (
-          <NotLoaded line title="The products did not load." error={notLoaded} again={() => refetch()} />
+          <NotLoaded line title="Couldn't load the products." error={notLoaded} again={() => refetch()} />
         ) : (
           <AddProduct
             products={products}

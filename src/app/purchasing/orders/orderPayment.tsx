@@ -59,20 +59,22 @@ export function OrderPayment({
   return (
     <section className="border-t border-line py-4">
       <h3 className="font-semibold">Payment</h3>
-      <p className={cx(look.hint, 'mb-3')}>{!isLocked && "Only a note. 'Pay' on the order takes the money."}</p>
+      <p className={cx(look.hint, 'mb-3')}>
+        {!isLocked && "This is only a note. To record the payment, press 'Pay' on the order."}
+      </p>
       {isLocked && (
         <Notice className="mb-3 flex-wrap items-center!">
           <Text>{`🔒 ${obstacle}`}</Text>
           {canTakeBack && (
             <Button size="small" className="ml-auto" onClick={takeBack}>
-              It is not paid
+              Mark as not paid
             </Button>
           )}
         </Notice>
       )}
       {isShort && isMore(total, splits) && (
         <Notice tone="Amber" className="mb-3">
-          ⚠ The order costs more than was noted as paid. Add what else was paid, or it counts as not paid.
+          ⚠ The order costs more than the payments noted here. Add the missing payment, or the order counts as not paid.
         </Notice>
       )}
       {isDraft && (
@@ -183,7 +185,7 @@ function SplitsTotal({ paid, total, isNote }: { paid: number; total: number; isN
     <p className="money text-sm text-ink-2">
       Splits total: <b className="font-semibold text-ink">{written(paid)}</b>{' '}
       {isNote ? (
-        'These are notes: what is still owed follows from "Pay" alone.'
+        'These are only notes. To lower what you still owe, use "Pay".'
       ) : isPaid ? (
         <span className="font-medium text-good">✓ Fully paid</span>
       ) : (

@@ -46,7 +46,7 @@ export function OrderSupplier({ draft: { supplier, supplierContact }, change }: 
         <NotLoaded
           line
           className="col-span-full"
-          title="The suppliers did not load."
+          title="Couldn't load the suppliers."
           error={error}
           again={() => refetch()}
         />

@@ -102,22 +102,22 @@ export function PayDialog({ order: opened, onClose }: { order: ListedOrder; onCl
           result
           figures={[
             ['Total Cost', formatMoney(order.totalCost)],
-            ['Already Paid', formatMoney(order.amountPaid), waiting ? `${pesos(waiting)} to approve` : ''],
+            ['Already Paid', formatMoney(order.amountPaid), waiting ? `${pesos(waiting)} for approval` : ''],
             ['Remaining', formatMoney(remaining)],
           ]}
         />
         {isNoted && (
           <Notice>
             {noted.length > 0
-              ? `Noted on this order: ${noted.map(splitText).join(', ')}. Pay here only what the supplier has not got.`
-              : 'Marked as paid already, for instance by cheque. Pay here only if the supplier has not got the money.'}
+              ? `Noted on this order: ${noted.map(splitText).join(', ')}. Pay here only what the supplier has not received yet.`
+              : 'Already marked as paid, for example by cheque. Pay here only if the supplier has not received the money.'}
           </Notice>
         )}
         <Field
           label="Pay Amount"
           hint={
             tooMuch && !waiting && isDelivered(order.status)
-              ? `Does the bill say so? ${wayToCorrect(order, may('manageBuying'))}`
+              ? `If the bill shows this amount, ${wayToCorrect(order, may('manageBuying'))}`
               : !isNoted &&
                 'Tip: leave at full remaining balance for a final payment, or change the amount for a partial.'
           }
@@ -161,8 +161,10 @@ export function PayDialog({ order: opened, onClose }: { order: ListedOrder; onCl
 
 /** For bills that say more than was typed when the goods came. */
 function wayToCorrect({ status }: ListedOrder, mayReopen: boolean): string {
-  if (status !== 'received') return 'Correct what came with Receive.';
-  return mayReopen ? 'Reopen the order, then correct what came with Receive.' : 'Ask a manager to reopen the order.';
+  if (status !== 'received') return 'correct the received goods with Receive.';
+  return mayReopen
+    ? 'reopen the order, then correct the received goods with Receive.'
+    : 'ask a manager to reopen the order.';
 }
 
 /** Whoever pays has the money in hand, whatever there should be: they are told, and go on. */

@@ -35,7 +35,7 @@ export function PoPaymentHistory({ poId }: { poId: number }) {
           </>
         )
       ) : error ? (
-        <NotLoaded line title="The payments did not load." error={error} again={refetch} />
+        <NotLoaded line title="Couldn't load the payments." error={error} again={refetch} />
       ) : (
         <p className="late text-ink-3">Loading payment history…</p>
       )}
@@ -97,10 +97,10 @@ function PaymentActions({ payment }: { payment: ListedPayment }) {
       onConfirm={() => decide(() => decidePurchaseOrderPayment(poId, id, 'reject'))}
       onClose={close}
     >
-      {`The cashier has to get ${formatMoney(amount)} back. `}
+      {`The cashier must get ${formatMoney(amount)} back from the supplier. `}
       {isFromOpenRegister
-        ? `The ${method === 'cash' ? 'drawer' : 'e-wallet account'} expects it again.`
-        : 'Its register is closed: no drawer expects it.'}
+        ? `It must go back into the ${method === 'cash' ? 'drawer' : 'e-wallet account'}.`
+        : "The cashier's register is closed, so the money does not go into a drawer."}
     </ConfirmDialog>
   );
   const takeBack = (close: () => void) => (
@@ -112,7 +112,7 @@ function PaymentActions({ payment }: { payment: ListedPayment }) {
       onClose={close}
     >
       {isFromClosedDrawer(payment)
-        ? 'Its drawer is closed: no open drawer changes. If part of it was paid, pay that from the Store Fund.'
+        ? 'The register that paid is closed, so no open drawer changes. If the supplier did receive part of the money, press Pay and record that part from the Store Fund.'
         : 'The cash adjustment will be reversed.'}
     </ConfirmDialog>
   );

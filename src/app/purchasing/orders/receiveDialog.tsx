@@ -59,7 +59,7 @@ export function ReceiveDialog({ order, onClose }: { order: PurchaseOrder; onClos
         foot={<Button onClick={onClose}>Cancel</Button>}
         onClose={onClose}
       >
-        <Loaded query={products} failed="The products did not load">
+        <Loaded query={products} failed="Couldn't load the products">
           {() => null}
         </Loaded>
       </Dialog>
@@ -110,7 +110,7 @@ function DeliveryForm({
     });
     const lost = receivedItems?.slice(-sent.length).filter((line) => line.isDeleted && line.receivedQty > 0) ?? [];
     if (lost.length > 0) {
-      toast(`Deleted meanwhile, so not in stock: ${lost.map(({ productName }) => productName).join(', ')}.`);
+      toast(`Deleted products were not added to stock: ${lost.map(({ productName }) => productName).join(', ')}.`);
     }
   }
 
@@ -136,7 +136,8 @@ function DeliveryForm({
       result={<DeliverySums rows={rows} />}
       draft={draft}
       obstacle={
-        rows.every(({ receivedQty, emptiesReturned }) => !receivedQty && !emptiesReturned) && 'Enter what has come.'
+        rows.every(({ receivedQty, emptiesReturned }) => !receivedQty && !emptiesReturned) &&
+        'Enter the quantity received.'
       }
       save={save}
       onClose={onClose}
@@ -152,7 +153,7 @@ function DeliveryForm({
         {(order.discountAmount > 0 || order.extraCharges.length > 0) &&
           ' Unit Cost is the price on the bill, before extra charges.'}
         {!!order.receivedItems?.length &&
-          ` Typed wrong before? Enter the same with a minus, then what is right, also its new price.${may('manageCatalog') ? ' Check its cost in Inventory afterwards.' : ''}`}
+          ` To fix an earlier mistake, enter the same quantity with a minus (-) and save. Then press Receive again and enter the correct quantity, Unit Cost and New Price.${may('manageCatalog') ? ' After that, check the cost of the product in Inventory.' : ''}`}
       </p>
       <fieldset disabled={isOpen} className="-mx-5 phone:-mx-4">
         <PlainTable className="phone:block">
@@ -268,7 +269,7 @@ function Arrival({
     <tr className="phone:block phone:border-b-8 phone:border-surface-3 phone:px-4 phone:py-2">
       <Td className={cx(cell, 'min-w-32 pl-5! leading-5 font-semibold whitespace-normal! phone:text-base')}>
         {productName}
-        {!product && below('Deleted: it does not come into stock', 'font-normal text-danger')}
+        {!product && below('Deleted: not added to stock', 'font-normal text-danger')}
       </Td>
       <Td number className={cx(cell, 'pt-3!')}>
         {label('Ordered')}
@@ -391,7 +392,7 @@ function OldExpiry({
   const old = oldExpiry(row, product);
   if (!old) return null;
   const day = formatDay(old.day);
-  if (old.isPast) return below(`Old ones expired ${day}: take them off the shelf.`, cx(aside, 'text-danger'));
+  if (old.isPast) return below(`Old stock expired ${day}: take it off the shelf.`, cx(aside, 'text-danger'));
   if (!old.canStay) return below(`old stock ${day}`);
   return (
     <Checkbox
@@ -399,14 +400,14 @@ function OldExpiry({
       onChange={(keepsOldExpiry) => onChange({ keepsOldExpiry })}
       className={cx(aside, 'mt-1 text-xs leading-4')}
     >
-      {`Old ones expire ${day}: keep that date`}
+      {`Old stock expires ${day}: keep that date`}
     </Checkbox>
   );
 }
 
 function cameText({ receivedQty, receivedAt, unitCost }: ReceivedItem, ordered: PurchaseOrderItem): string {
-  const what = `${Math.abs(receivedQty)} ${receivedQty < 0 ? 'taken back' : 'came'}`;
-  const when = receivedAt ? formatDayAndTime(receivedAt) : 'before';
+  const what = `${Math.abs(receivedQty)} ${receivedQty < 0 ? 'taken out' : 'received'}`;
+  const when = receivedAt ? formatDayAndTime(receivedAt) : 'earlier';
   return `${what} ${when}${unitCost === ordered.unitCost ? '' : ` at ${formatMoney(unitCost)}`}`;
 }
 

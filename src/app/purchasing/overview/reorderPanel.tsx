@@ -65,7 +65,7 @@ export function ReorderSuggestionsPanel({ suggestions }: { suggestions: readonly
         </Button>
       </div>
       {isTuning && (
-        <Loaded query={settings} failed="The settings did not load">
+        <Loaded query={settings} failed="Couldn't load the settings">
           {(settings) => <Tuning settings={settings} onDone={() => setTuning(false)} />}
         </Loaded>
       )}

@@ -17,7 +17,7 @@ export async function endShift(shift: Shift, close: RegisterClose, print: boolea
   const report = { snapshot: closingSnapshot(close), htmlReport };
   await closeAsCounted(shift, closeAmount, (state) => closeCashFund(shift.register.id, { closeAmount, report, state }));
   if (print)
-    printHtml(htmlReport, () => toast('The closing report did not print. It is kept and can be printed later.'));
+    printHtml(htmlReport, () => toast('The closing report did not print. It is saved and can be printed later.'));
 }
 
 /**
@@ -55,9 +55,9 @@ function changeOf(counted: Shift, now: Shift): string | undefined {
   const [was, is] = [before.expectedCash, after.expectedCash];
   const figures =
     toCentavos(was) === toCentavos(is)
-      ? 'the figures are new'
+      ? 'the totals are different now'
       : `the drawer should hold ${formatMoney(is)} now, not ${formatMoney(was)}`;
-  return `Something was sold or paid meanwhile: ${figures}. Look at your count once more, then close.`;
+  return `Something changed after your count: ${figures}. Check your count, then close.`;
 }
 
 /** Whether a close succeeded although its answer was lost. `closeAmount` is null if nobody counted. */

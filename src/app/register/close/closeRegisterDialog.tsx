@@ -54,7 +54,7 @@ function ClosedElsewhere({ onClose }: { onClose: () => void }) {
   return (
     <Dialog
       title="This register is closed"
-      note="It was closed on another screen, or a supervisor has taken it over. What was counted here was not stored."
+      note="It was closed on another screen, or a supervisor took it over. Your count here was not saved."
       onClose={onClose}
       foot={
         <Button kind="main" onClick={onClose}>
@@ -109,8 +109,7 @@ function CloseForm({ shift, isKnown, isFresh, failure, readAgain, onClose, onClo
   const close: RegisterClose = { register, tally, count, denomCounts, settings, cashierName, supervisor };
   const snapshot = closingSnapshot(close);
 
-  const unread =
-    !isFresh && (failure ? 'Some figures did not load.' : 'The figures of the shift are still being read.');
+  const unread = !isFresh && (failure ? "Couldn't load some figures." : 'The shift totals are still loading.');
   const obstacle =
     (!canTransact && `${blockReason ?? 'Open the register first'}.`) ||
     unread ||
@@ -220,7 +219,7 @@ function CloseForm({ shift, isKnown, isFresh, failure, readAgain, onClose, onClo
       }
     >
       {!!failure && (
-        <NotLoaded line className="mb-4" title="Some figures did not load." error={failure} again={readAgain} />
+        <NotLoaded line className="mb-4" title="Couldn't load some figures." error={failure} again={readAgain} />
       )}
       <div aria-busy={!isFresh}>
         {(isKnown || !failure) && <SessionSummary close={snapshot} tally={tally} loading={!isKnown} />}
@@ -233,7 +232,7 @@ function CloseForm({ shift, isKnown, isFresh, failure, readAgain, onClose, onClo
           <GivenUpSales />
           {typed.isBack && (
             <Notice className="mb-4">
-              You counted this before. Count again what has been sold since; "Cancel" forgets it.
+              This is your earlier count. If the drawer has changed since then, count again. "Cancel" clears it.
             </Notice>
           )}
           <Section title="Denomination Count">
@@ -269,8 +268,8 @@ function CloseForm({ shift, isKnown, isFresh, failure, readAgain, onClose, onClo
       )}
       {unstored && (
         <NotStored
-          title="The Z-reading was not stored"
-          note="Its paper has no number. Once it is stored it prints again with one."
+          title="The Z-reading was not saved"
+          note="The printed copy has no number. Press Retry to save the reading. It then prints again with its number."
           error={unstored.cause}
           store={() => storeZReading(unstored.request).then(readAgain)}
           onClose={() => setUnstored(undefined)}

@@ -18,7 +18,7 @@ export function CloseUncounted({
     <ConfirmDialog
       over
       title="Close without counting the cash?"
-      act="Close Uncounted"
+      act="Close Without Counting"
       doing="Closing…"
       cancel="Count First"
       onConfirm={onConfirm}

@@ -15,7 +15,7 @@ export function NotStored({
   onClose: () => void;
 }) {
   return (
-    <FormDialog over title={title} note={note} act="Retry" doing="Storing…" autoFocus save={store} onClose={onClose}>
+    <FormDialog over title={title} note={note} act="Retry" doing="Saving…" autoFocus save={store} onClose={onClose}>
       <p className="text-sm text-danger">{refusalMessage(error)}</p>
     </FormDialog>
   );

@@ -66,7 +66,7 @@ export class UnstoredReading extends Error {
     readonly request: ZReadingRequest,
     override readonly cause: unknown,
   ) {
-    super('The Z-reading was not stored.');
+    super('The Z-reading was not saved.');
   }
 }
 

@@ -59,12 +59,12 @@ export function useTakeoverCount(
     ewalletActuals,
     set,
     obstacle:
-      (isLoginOff && `${register.userName}'s login is off.`) ||
+      (isLoginOff && `${register.userName}'s login is disabled.`) ||
       (!cashierPassword && `${register.userName} has to sign with their password.`) ||
-      (!isFresh && (error ? 'Some figures did not load.' : 'The figures of the shift are still being read.')) ||
-      (accounts.some(({ actual }) => actual === null) && 'Type what each e-wallet account holds.'),
+      (!isFresh && (error ? "Couldn't load some figures." : 'The shift totals are still loading.')) ||
+      (accounts.some(({ actual }) => actual === null) && 'Enter the balance of each e-wallet account.'),
     result(supervisor: Supervisor) {
-      if (!shift || !tally || !counted) throw new Error('The figures of the shift are still being read.');
+      if (!shift || !tally || !counted) throw new Error('The shift totals are still loading.');
       const snapshot = takeoverSnapshot(shift, tally, counted, denomCounts);
       return {
         shift,
@@ -91,7 +91,7 @@ export function TakeoverCount({
       <Section title="Original cashier signature">
         {count.isLoginOff ? (
           <Notice>
-            {`${userName}'s login is off. Count the drawer together, choose "Cashier unavailable", and write what you counted into the reason.`}
+            {`${userName}'s login is disabled. Count the drawer together, choose "Cashier unavailable", and write the counted amount in the reason.`}
           </Notice>
         ) : (
           <div className="rounded-md border border-accent-mid bg-accent-soft p-3">
@@ -107,13 +107,13 @@ export function TakeoverCount({
         )}
       </Section>
       {!!error && (
-        <NotLoaded line className="mt-4" title="Some figures did not load." error={error} again={readAgain} />
+        <NotLoaded line className="mt-4" title="Couldn't load some figures." error={error} again={readAgain} />
       )}
       {tally && counted && (
         <>
           {count.lacksReading && !count.isLoginOff && (
             <Notice className="mt-4">
-              {`No Z-reading yet. It can't be taken after closing. For one, ${userName} signs in here and opens Close Register.`}
+              {`No Z-reading yet. It can't be taken after closing. To take one, ${userName} must sign in here and open Close Register.`}
             </Notice>
           )}
           <Section title="Session reconciliation">

@@ -147,7 +147,7 @@ function AwayPhone({ deviceId }: { deviceId: string }) {
   if (device?.platform !== 'mobile' || Date.now() - Date.parse(device.lastSeenAt) < AWAY_MS) return null;
   return (
     <Notice tone="Amber" className="mb-4">
-      {`This register is on a phone that last connected ${longAgo(device.lastSeenAt)}. What it has done since is missing from this close.`}
+      {`This register is on a phone that last connected ${longAgo(device.lastSeenAt)}. Anything recorded on it after that is not included in this close.`}
     </Notice>
   );
 }

@@ -6,5 +6,5 @@ import { soundsLikeAdvance } from '../../../domain/register/entries.ts';
  */
 export const withAdvanceHint = (done: string, reason: string): string =>
   soundsLikeAdvance(reason)
-    ? `${done}. If it is an advance on pay, an admin also deducts it under Attendance → Payroll → Pay Adjustments.`
+    ? `${done}. If this is a cash advance, an admin must deduct it under Attendance → Payroll → Pay Adjustments.`
     : done;

@@ -137,8 +137,8 @@ function ExpenseDialog({ fund, onClose }: { fund: CashFund; onClose: () => void 
             </Field>
             <p className={cx(look.hint, 'col-span-full')}>
               {paymentType === 'cheque'
-                ? "A cheque lowers the drawer's cash as well. Already ordered? Note the cheque on the order, with Edit under Purchases."
-                : 'Already ordered? Press Pay on the order, under Purchases.'}
+                ? 'Even a cheque lowers the cash expected in the drawer. If there is already an order, note the cheque there instead: Purchases → Edit.'
+                : 'If there is already an order, press Pay on it under Purchases instead.'}
             </p>
           </div>
         ) : (

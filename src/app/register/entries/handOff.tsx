@@ -46,7 +46,7 @@ function HandOff({ fund, accountId, over, onClose }: HandOffProps & { fund: Cash
     if (!isOpen && shift) {
       const now = expectedIn(account.id, { ...shift, ...(await readShift(fund.id)) });
       if (now !== expected) {
-        throw new Error(`The account holds ${formatSignedMoney(now)} by now. Tell the next cashier, then hand it off.`);
+        throw new Error(`The account now has ${formatSignedMoney(now)}. Tell the next cashier, then hand it off.`);
       }
     }
     setSent({ account, expected });
@@ -62,8 +62,8 @@ function HandOff({ fund, accountId, over, onClose }: HandOffProps & { fund: Cash
       act={expected === undefined ? 'Hand Off' : `Hand Off ${formatSignedMoney(expected)}`}
       size="large"
       obstacle={
-        (!account && 'The shift holds no e-wallet account.') ||
-        (expected === undefined && 'The balance is still being read.') ||
+        (!account && 'This shift has no e-wallet account.') ||
+        (expected === undefined && 'The balance is still loading.') ||
         (needsApproval && !approval.supervisor && 'A supervisor has to approve it first.')
       }
       save={handOff}
@@ -89,7 +89,7 @@ function HandOff({ fund, accountId, over, onClose }: HandOffProps & { fund: Cash
             <p className="text-xs text-ink-2">Expected balance — tell the next cashier to open with this amount</p>
           </div>
         )}
-        {!!error && <NotLoaded line title="The balance did not load." error={error} again={readAgain} />}
+        {!!error && <NotLoaded line title="Couldn't load the balance." error={error} again={readAgain} />}
         {needsApproval && (
           <SupervisorBox
             title={approval.supervisor ? '🔐 Supervisor Approval ✓ Confirmed' : '🔐 Supervisor Approval Required'}

@@ -90,7 +90,7 @@ function PayInOut({
   const value = readNumber(amount) ?? 0;
   const obstacle =
     (!(value > 0) && 'Type the amount.') ||
-    (!reason.trim() && 'Type what it is for.') ||
+    (!reason.trim() && 'Enter a reason.') ||
     (side === 'ewallet' && account.isMissing && 'Choose the account.') ||
     undefined;
 

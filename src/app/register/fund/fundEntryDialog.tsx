@@ -9,7 +9,7 @@ import { createFundEntry } from '../api.ts';
 
 /** Hints on how the books treat an entry of this category. */
 const hints: Partial<Record<FundEntry['category'], string>> = {
-  replenishment: 'From a drawer? Record a Pay Out there before it is closed, or the Books count it twice.',
+  replenishment: 'If the money comes from a drawer, first record a Pay Out there, or the Books count it twice.',
   expense: "The Books don't count this. For a bill, use Purchases → + Payable Expense, and pay it from the Store Fund.",
 };
 

@@ -73,7 +73,7 @@ export default function FundPage() {
           </div>
         </div>
       </div>
-      <Loaded query={entries} failed="The entries of the fund did not load">
+      <Loaded query={entries} failed="Couldn't load the entries of the fund">
         {(newestFirst) => (
           <>
             <p className="text-sm text-ink-2 tabular-nums">
@@ -130,7 +130,7 @@ function Balance() {
         {data ? formatSignedMoney(data.balance) : '—'}
       </div>
       {error && !data ? (
-        <NotLoaded line title="The balance did not load." error={error} again={refetch} />
+        <NotLoaded line title="Couldn't load the balance." error={error} again={refetch} />
       ) : (
         <p className="text-sm text-ink-2">
           {isOverdrawn

@@ -55,8 +55,9 @@ export function useBranchToOpen(pickedId?: number): BranchToOpen {
 }
 
 function notSelling(branch: Branch | undefined, who: string): string | undefined {
-  if (branch?.active === false) return `${branch.name} is closed. An admin must reopen it or move ${who}.`;
+  if (branch?.active === false)
+    return `${branch.name} is inactive. An admin must make it active, or assign ${who} to another branch.`;
   return branch?.isWarehouse
-    ? `${branch.name} is a warehouse and has no register. An admin must move ${who}.`
+    ? `${branch.name} is a warehouse and has no register. An admin must assign ${who} to another branch.`
     : undefined;
 }

@@ -82,7 +82,7 @@ function OpeningForm({ onClose }: { onClose: () => void }) {
     (lockedBy && `${lockedBy} has the register open on this terminal.`) ||
     (branches.length > 1 && !branch && 'Choose a branch first.') ||
     (accounts.some(({ accountId, amount }) => !accountId && amountOf(amount) > 0) &&
-      'Choose the e-wallet account of each amount.') ||
+      'Choose an e-wallet account for each amount.') ||
     undefined;
 
   async function open() {
@@ -163,8 +163,8 @@ function WrongClock() {
     <Notice tone="Amber">
       <div className="space-y-3">
         <p>
-          The clocks of this phone and of the shop's computer differ by {difference}. Set the wrong one right before you
-          open the register.
+          This phone's clock and the clock of the shop's computer differ by {difference}. Correct the wrong one, then
+          press Check again.
         </p>
         <Button onClick={syncNow}>Check again</Button>
       </div>
@@ -181,7 +181,7 @@ function OpenElsewhere() {
   if (!openTime) return null;
   return (
     <Notice tone="Amber">
-      {`You also have a register open since ${formatRecentTime(openTime)} on another device. An admin closes it under Settings → Open Registers.`}
+      {`You also have a register open on another device, since ${formatRecentTime(openTime)}. An admin can close it under Settings → Open Registers.`}
     </Notice>
   );
 }

@@ -45,7 +45,9 @@ export function CountsInShift({
   if (recorded && isOfEarlierDay(recorded)) return <EarlierShift remittance={recorded} />;
   if (direction !== 'receive' || status !== 'pending') return null;
   return (
-    <Notice tone="Amber">Counts as handed out now. If the customer comes another day, record it on that day.</Notice>
+    <Notice tone="Amber">
+      This counts as cash paid out now. If the customer will come another day, record it on that day.
+    </Notice>
   );
 }
 
@@ -57,7 +59,7 @@ export function EarlierShift({ remittance }: { remittance: RemittanceTransaction
   if (!isOfEarlierDay(remittance)) return null;
   const day = shortDayLabel(formatLocalDate(remittance.createdAt));
   return (
-    <Notice tone="Amber">{`This changes the shift of ${day}. Money that moves today belongs into Pay In/Out.`}</Notice>
+    <Notice tone="Amber">{`This changes the shift of ${day}. For money that moves today, use Pay In/Out.`}</Notice>
   );
 }
 

@@ -226,7 +226,7 @@ export function RemittanceFormDialog({
                 <span className="font-medium">Fee included in e-wallet transfer</span>
                 <span className="block text-xs text-ink-2">
                   {isFeeInTransfer
-                    ? `Customer sends ${formatMoney(amount + serviceFee)} via e-wallet (amount + fee in one transfer). Store ${isCashOut ? `gives ${formatMoney(amount)} cash` : `sends ${formatMoney(amount)} on by e-wallet and gives no cash`}. The ${formatMoney(serviceFee)} service fee is collected in e-wallet form.`
+                    ? `Customer sends ${formatMoney(amount + serviceFee)} via e-wallet (amount + fee in one transfer). Store ${isCashOut ? `gives ${formatMoney(amount)} cash` : `forwards ${formatMoney(amount)} by e-wallet and gives no cash`}. The ${formatMoney(serviceFee)} service fee is collected in e-wallet form.`
                     : `The fee of ${formatMoney(serviceFee)} is paid in cash.`}
                 </span>
               </span>

@@ -56,7 +56,7 @@ export function ExportPdf({ period, label, branchName }: { period: BooksPeriod; 
   return (
     <Button
       className="px-3!"
-      obstacle={!report && 'Waits for the report'}
+      obstacle={!report && 'The report has not loaded yet'}
       onClick={() =>
         report && printReport(booksReport(report, { periodLabel: label, branchName, storeName: settings?.storeName }))
       }

@@ -19,7 +19,7 @@ export function PurchaseBookTab({ period, onSource }: BookProps) {
           note={`${period.from} to ${period.to} · ${countOf(book.rows.length, 'purchase')}`}
           help="Records what was received or incurred, not yet with supplier TIN / input-VAT detail."
           none="No received purchases in this period."
-          foot="An order is in here once all of it has come, or it was closed."
+          foot="An order appears here when it is fully received or closed."
           rows={book.rows}
           rowKey={({ poId }) => poId}
           columns={columns(book)}

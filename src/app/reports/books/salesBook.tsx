@@ -17,7 +17,7 @@ export function SalesBookTab({ period, onSource }: BookProps) {
       {(book) => (
         <BookList
           title="Sales Book"
-          note={`${period.from} to ${period.to} · ${countOf(book.rows.length, 'sale')} · refunds are not taken off`}
+          note={`${period.from} to ${period.to} · ${countOf(book.rows.length, 'sale')} · refunds not deducted`}
           none="No completed sales in this period."
           rows={book.rows}
           rowKey={({ orderId }) => orderId}

@@ -84,7 +84,7 @@ function Builder({ days, user, storeName, seesAll }: ReportScope & { seesAll: bo
       (group === 'none' && chosen[dataset].length === 0 && 'Choose a column first.')
     : isHidden
       ? 'Only managers see this report.'
-      : 'Waits for the report';
+      : 'The report has not loaded yet';
   const [file, paper] = [useAct(), useAct()];
   const refusal = file.error || paper.error;
   /** With all rows, also those that are not shown. */
@@ -181,10 +181,10 @@ function Builder({ days, user, storeName, seesAll }: ReportScope & { seesAll: bo
       {refusal && <ErrorLine className="px-4 pb-3 phone:px-3">{refusal}</ErrorLine>}
       {isHidden ? (
         <Empty title="Only managers see this report" className="border-t border-line">
-          Ask one of them for it, or choose another dataset.
+          Ask a manager for it, or choose another dataset.
         </Empty>
       ) : (
-        <Loaded query={report} failed={`${title} did not load`}>
+        <Loaded query={report} failed={`Couldn't load ${title}`}>
           {(table) => <Preview table={arranged(table)} note={note} />}
         </Loaded>
       )}

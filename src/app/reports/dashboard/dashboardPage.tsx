@@ -129,7 +129,7 @@ function Dashboard() {
           monthly={{ branchId, branch: chosenBranch?.name, head, shortages }}
         />
       </PageHead>
-      <Loaded query={figures} failed="The figures did not load" loading={<Loading page />}>
+      <Loaded query={figures} failed="Couldn't load the figures" loading={<Loading page />}>
         {(metrics) => (
           <Overview
             metrics={metrics}

@@ -33,14 +33,14 @@ export function HeadActions({
       const { orders } = await getTransactions({ ...transactions, most: MOST.transactions });
       printReport(dashboardReport({ ...report, transactions: orders }));
     } catch (error) {
-      toast(`The transactions did not load. ${apiErrorMessage(error)}`);
+      toast(`Couldn't load the transactions. ${apiErrorMessage(error)}`);
     }
     setPrinting(false);
   }
 
   return (
     <div className="flex gap-2 phone:grid phone:w-full phone:grid-cols-3">
-      <Action obstacle={!report && 'The figures have not loaded.'} busy={isPrinting && 'Printing…'} onClick={print}>
+      <Action obstacle={!report && 'The figures are still loading.'} busy={isPrinting && 'Printing…'} onClick={print}>
         🖨 Print Report
       </Action>
       <Action onClick={() => setDialog('monthly')}>📄 Monthly Report</Action>

@@ -51,7 +51,7 @@ function moneyFigures({ metrics, expenses, remittances }: Period): Figure[] {
   const { grossProfit, expectedCash, expectedEwallet } = metrics;
   return [
     ...expenseFigures(grossProfit, expenses),
-    ['Expected Cash', formatSignedMoney(expectedCash), 'all shifts added up; cash handed on counts again', good],
+    ['Expected Cash', formatSignedMoney(expectedCash), 'all shifts added up, each with its opening cash', good],
     ['Expected E-Wallet', formatSignedMoney(expectedEwallet), 'all e-wallet floats', amber],
     typeof remittances === 'object'
       ? ['Remittance Fees', formatMoney(remittances.fees), remittanceNote(remittances), amber]

@@ -76,7 +76,7 @@ export function MonthlyReportDialog({
       note={`Comprehensive A4 report for any past month — P&L, daily revenue, ${may('runTheStore') ? 'expenses, ' : ''}top products, sales by cashier.`}
       act="🖨 Generate & Print"
       doing="Generating…"
-      obstacle={!shortages && 'The closing reports have not loaded.'}
+      obstacle={!shortages && 'The closing reports are still loading.'}
       save={print}
       onClose={onClose}
     >

@@ -120,7 +120,7 @@ function columns(onEdit: (entry: PayInOutRow) => void, onDelete: (entry: PayInOu
             kind="quiet"
             size="small"
             className="px-2! font-normal!"
-            obstacle="It keeps the drawer right after money has moved elsewhere, and stays as it is."
+            obstacle="This automatic entry keeps the register's totals correct. It can't be changed or deleted."
           >
             Automatic
           </Button>

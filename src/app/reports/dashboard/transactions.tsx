@@ -48,7 +48,7 @@ export function Transactions({
       const { orders } = await getTransactions({ period, filter });
       printReport(transactionsLedger(head, orders, filter));
     } catch (error) {
-      toast(`The transactions did not load. ${apiErrorMessage(error)}`);
+      toast(`Couldn't load the transactions. ${apiErrorMessage(error)}`);
     }
     setPrinting(false);
   }

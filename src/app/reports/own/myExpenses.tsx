@@ -8,7 +8,7 @@ import { ExpenseCategoryBars, expenseColumns } from '../expenseParts.tsx';
 
 /** What somebody's registers have spent; goods stand apart, for they don't lower the profit. */
 export function MyExpenses({ query: { data, error, refetch } }: { query: ReturnType<typeof useExpenses> }) {
-  if (!data) return error && <NotLoaded line title="Your expenses did not load." error={error} again={refetch} />;
+  if (!data) return error && <NotLoaded line title="Couldn't load your expenses." error={error} again={refetch} />;
   const { running, stock } = spentOn(data);
   return (
     <>

@@ -54,7 +54,7 @@ function Reports({ user }: { user: SessionUser }) {
   const remitted = toldBy(recorded);
   const remittances = typeof remitted === 'object' ? summarizeOwnRemittances(remitted, user.id) : remitted;
   const spending = useExpenses(own, may('supervise'));
-  const expenses = toldBy(spending, !may('supervise') && 'managers see them');
+  const expenses = toldBy(spending, !may('supervise') && 'managers only');
   const storeName = settings?.storeName || 'Orvek POS';
   const metrics = figures.data;
   const readAt = hasDays(days) ? metrics?.readAt : undefined;
@@ -91,7 +91,7 @@ function Reports({ user }: { user: SessionUser }) {
           )}
         </span>
       </PageHead>
-      <Loaded query={figures} failed="The figures did not load" loading={<Loading page />}>
+      <Loaded query={figures} failed="Couldn't load the figures" loading={<Loading page />}>
         {(metrics) => (
           <>
             <OwnFigures metrics={metrics} remittances={remittances} expenses={expenses} />

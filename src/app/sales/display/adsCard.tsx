@@ -81,7 +81,7 @@ export function CustomerDisplayAdsCard() {
           </p>
         </div>
         {error && <ErrorLine>{error}</ErrorLine>}
-        <Loaded query={ads} failed="The ads did not load">
+        <Loaded query={ads} failed="Couldn't load the ads">
           {(ads) => <AdList ads={ads} onEdit={(ad) => setEditing({ ad })} />}
         </Loaded>
         <SameOnAllDevices count={ads.data?.length ?? 0} />

@@ -125,8 +125,8 @@ export default function HistoryPage() {
             className="orders-table"
             empty={
               <Empty icon={ReceiptText} title="No orders found" className="orders-table">
-                {!saleNumber && `Only your own sales${days.from || days.to ? ' of these days' : ''} were searched. `}
-                The whole number after "Ref" on the receipt finds any sale of the shop.
+                {!saleNumber && `Only your own sales${days.from || days.to ? ' on these dates' : ''} were searched. `}
+                To find any sale of the shop, type the full number after "Ref #" on the receipt.
               </Empty>
             }
           />

@@ -20,7 +20,7 @@ export function ExpandedOrderPanel({ id }: Pick<Order, 'id'>) {
   if (!order) {
     return (
       <div className="px-4 py-3 text-ink-2">
-        {error ? <NotLoaded line title="The sale did not load." error={error} again={refetch} /> : 'Loading…'}
+        {error ? <NotLoaded line title="Couldn't load the sale." error={error} again={refetch} /> : 'Loading…'}
       </div>
     );
   }

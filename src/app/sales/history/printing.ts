@@ -37,7 +37,7 @@ async function firstNumber(order: Order, settings: PosSettings): Promise<Invoice
   if (!terminal?.active || missingForInvoice({ settings, terminal }).length > 0) return undefined;
   try {
     if (daysUntil(order.createdAt) === 0) return await numberInvoice(order.id, receiptTemplate);
-    toast('This sale got no invoice on its own day. Printing a plain receipt.');
+    toast('An invoice can only be issued on the day of the sale. Printing a plain receipt.');
   } catch (error) {
     toast(`${refusalMessage(error)} Printing a plain receipt.`);
   }

@@ -84,7 +84,7 @@ export function RefundDialog({ order: latest, seller, onClose }: TakingBackProps
         act={toCentavos(paidBack) > 0 ? `Confirm Refund ${formatMoney(paidBack)}` : 'Confirm Refund'}
         doing="Processing…"
         kind="danger"
-        obstacle={signOff.obstacle || obstacle || (asked.length === 0 && 'Choose what comes back.')}
+        obstacle={signOff.obstacle || obstacle || (asked.length === 0 && 'Choose the items to refund.')}
         save={confirm}
         onClose={onClose}
         className="max-w-3xl! phone:max-w-none!"
@@ -106,10 +106,10 @@ export function RefundDialog({ order: latest, seller, onClose }: TakingBackProps
                   <BuyerGone order={order} />
                   {refundMethod === 'none' && toCentavos(money) > 0 && !isBuyerGone(order) && (
                     <p className="text-sm font-medium text-amber">
-                      The shop keeps {formatMoney(money)}. For an exchange choose Cash, and charge the new goods in
-                      full.
+                      The shop keeps {formatMoney(money)}. For an exchange, choose Cash and sell the new items at full
+                      price.
                       {order.paymentMethod !== 'split' &&
-                        ' If it was rung twice, choose how it was paid, at the till that sold it, and hand nothing out. Once that drawer is closed, leave it at No cash out.'}
+                        ' If the sale was entered twice, do this on the till that made it: choose how it was paid, but give no money. If that register is closed, keep No cash out.'}
                     </p>
                   )}
                   <SoldElsewhere seller={seller} />
@@ -233,7 +233,7 @@ function Stepper({
       <Button
         aria-label={`Less ${name}`}
         className={step}
-        obstacle={qty <= 0 && 'Nothing of it is refunded.'}
+        obstacle={qty <= 0 && 'None of this is being refunded.'}
         onClick={() => onChange(Math.max(0, withoutNoise(qty - 1)))}
       >
         <Minus className="size-4" aria-hidden="true" />
@@ -248,7 +248,7 @@ function Stepper({
       <Button
         aria-label={`More ${name}`}
         className={step}
-        obstacle={qty >= most && 'No more of it is left to refund.'}
+        obstacle={qty >= most && 'Nothing more to refund.'}
         onClick={() => onChange(Math.min(most, withoutNoise(qty + 1)))}
       >
         <Plus className="size-4" aria-hidden="true" />

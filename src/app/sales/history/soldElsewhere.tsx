@@ -38,8 +38,8 @@ export function SoldElsewhere({ seller }: { seller: Branch | undefined }) {
   if (!seller) return null;
   return (
     <p className="text-sm font-medium text-amber">
-      Sold at {seller.name}, so the goods count there again. If they stay at another branch,{' '}
-      {may('manageCatalog') ? 'move' : 'a manager moves'} them under Transfers.
+      Sold at {seller.name}, so the items go back to that branch's stock. If they stay at another branch,{' '}
+      {may('manageCatalog') ? 'move' : 'ask a manager to move'} them under Transfers.
     </p>
   );
 }

@@ -48,8 +48,8 @@ function useDebt(order: Order) {
   if (!isOnCredit) return { owed: 0 };
   const owed = customers?.find(({ id }) => id === order.customerId)?.balance ?? 0;
   if (isPending) return { owed, obstacle: LEDGERS_PENDING };
-  if (isError) return { owed, obstacle: 'What the customer owes did not load. Close this and try again.' };
-  return { owed, obstacle: !isFetchedAfterMount && 'What the customer owes is still loading.' };
+  if (isError) return { owed, obstacle: "Couldn't load the customer's balance. Close this and try again." };
+  return { owed, obstacle: !isFetchedAfterMount && "The customer's balance is still loading." };
 }
 
 /** Where the money of a sale goes: off the debt first, and the rest to the customer. */
@@ -69,13 +69,13 @@ export function GoesBack({
     <>
       {toCentavos(offDebt) > 0 && (
         <div className={SUM}>
-          Off the debt{customerName && ` of ${customerName}`}
+          Deducted from the debt{customerName && ` of ${customerName}`}
           <span className="money">{formatMoney(offDebt)}</span>
         </div>
       )}
       {cash !== undefined && (
         <div className={SUM}>
-          Cash to hand out
+          Cash to give back
           <span className="money font-semibold text-ink">{formatMoney(cash)}</span>
         </div>
       )}
@@ -96,7 +96,8 @@ export function BuyerGone({ order }: { order: Order }) {
   if (!isBuyerGone(order)) return null;
   return (
     <p className="text-sm font-medium text-amber">
-      {order.customerName ?? 'The customer'} was deleted. If nothing was paid for this, use Refund with "No cash out".
+      {order.customerName ?? 'The customer'} was deleted. If the customer never paid for this, use Refund with "No cash
+      out".
     </p>
   );
 }
@@ -107,5 +108,5 @@ export const SUM = 'flex items-baseline justify-between gap-4';
 export function PointsStay() {
   const { data: settings } = useSettings();
   if (settings?.loyaltyEnabled !== 'true') return null;
-  return <p className={look.hint}>Loyalty points are neither given back nor taken away.</p>;
+  return <p className={look.hint}>Loyalty points do not change.</p>;
 }

@@ -160,7 +160,7 @@ function MiniLine({ line, isSelected }: { line: PricedLine; isSelected: boolean 
     <button
       type="button"
       aria-current={isSelected}
-      title={allowFraction ? 'Tap to type what it weighs' : 'Tap to remove one'}
+      title={allowFraction ? 'Tap to enter the weight' : 'Tap to remove one'}
       className="flex min-h-10 w-full items-center gap-3 border-b border-line px-3 py-1 text-left text-sm last:border-0"
       onClick={() =>
         allowFraction

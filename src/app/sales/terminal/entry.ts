@@ -72,7 +72,7 @@ export function readBarcode(
   if (!isSellableInMode(product, priceType)) {
     return { refusal: `"${product.name}" has no ${priceNames[priceType]} price — fix in Inventory.` };
   }
-  const warning = rival && `Check the line: "${rival.name}" has the same barcode — fix in Inventory.`;
+  const warning = rival && `Check this item: "${rival.name}" has the same barcode — fix in Inventory.`;
   return { product, priceType, warning };
 }
 

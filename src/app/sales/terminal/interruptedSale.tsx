@@ -17,7 +17,7 @@ export default function InterruptedSale({ totals, onClose }: TerminalDialogProps
   const close = order ? leaveStoredSale : onClose;
   return (
     <Dialog
-      title={order ? 'The last sale is stored' : data ? 'The last sale is not stored' : 'Is the last sale stored?'}
+      title={order ? 'The last sale was saved' : data ? 'The last sale was not saved' : 'Was the last sale saved?'}
       onClose={close}
       onEnter={close}
       foot={
@@ -29,15 +29,15 @@ export default function InterruptedSale({ totals, onClose }: TerminalDialogProps
       <DialogMessage>
         {order ? (
           <>
-            Orvek was closed just then. Sale {describeSale(order)} is stored: don't enter it again.
+            Orvek closed during the last sale. Sale {describeSale(order)} was saved. Don't enter it again.
             {order.changeDue ? ` The change was ${formatMoney(order.changeDue)}.` : ''} Its receipt is in Sales History.
           </>
         ) : (
           <>
             {data
-              ? `Orvek was closed before the sale of ${formatMoney(totals.amountDue)} was stored.`
-              : 'Orvek was closed just then, and the server does not answer.'}{' '}
-            Its cart is back: charge it once more. It is stored only once.
+              ? `Orvek closed before the sale of ${formatMoney(totals.amountDue)} was saved.`
+              : 'Orvek closed during the last sale, and the server does not answer.'}{' '}
+            The cart is back. Enter the payment again. The sale will be saved only once.
           </>
         )}
       </DialogMessage>

@@ -27,7 +27,7 @@ export function QuantityEditor({ item: { cartKey, name, qty } }: { item: CartIte
   function leave() {
     // One more pack that was emptied was scanned too many.
     const isTooMany = onTopOf > 0 && !text;
-    if (isTooMany) toast(`Taken out: ${formatQuantity(before)} × ${name}`);
+    if (isTooMany) toast(`Removed: ${formatQuantity(before)} × ${name}`);
     if (isTooMany || /^0+$/.test(text)) changeCart((cart) => changeLineQuantity(cart, cartKey, onTopOf - qty));
     else take(text);
     changeTerminal({ editing: undefined });

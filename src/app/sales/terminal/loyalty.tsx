@@ -57,7 +57,7 @@ function MemberSearch() {
   return (
     <div className="flex basis-full items-start gap-1">
       {error && !customers ? (
-        <NotLoaded line className="flex-1" title="The customers did not load." error={error} again={refetch} />
+        <NotLoaded line className="flex-1" title="Couldn't load the customers." error={error} again={refetch} />
       ) : (
         <Picker
           label="Customer who collects the points"

@@ -1,4 +1,3 @@
-import { formatMoney } from '../../../domain/money.ts';
 import { type CartItem, formatQuantity, packStep, parseQuantityPrefix } from '../../../domain/sales/cart.ts';
 import type { Catalogue } from './catalogue.ts';
 
@@ -54,12 +53,12 @@ const isName = (text: string, { isDone, catalogue }: Till) =>
 
 /** There is nothing yet that it could be for. */
 function askHowMany(count: string, { isByFinger }: Till): Answer {
-  const says = `How many? Add the product, then ${change(count, isByFinger)}. A name? Type more of it.`;
+  const says = `Add the product, then ${change(count, isByFinger)}. Or type its full name.`;
   return { says, isHeard: true, staysOpen: true };
 }
 
 function askForMoney(text: string, { isByFinger }: Till): Answer {
-  const says = `For ${formatMoney(text)} in cash ${pay(isByFinger)} first, then ${text}. For a product type more of it.`;
+  const says = `For cash, ${pay(isByFinger)} and type ${text}. For a product, type its full name.`;
   return { says, isHeard: true, staysOpen: true };
 }
 
@@ -70,12 +69,12 @@ function tellQuantity(
   { isWeightTyped, isByFinger }: Till,
 ): Answer {
   const isWeighed = allowFraction && (qty !== 1 || isWeightTyped);
-  const correct = isByFinger ? 'tap it' : 'press Enter';
+  const correct = isByFinger ? 'tap it' : `press Enter, ${number}, Enter`;
   const says = isWeighed
-    ? `One more pack? Add ${name} again, then ${number}. To correct its ${formatQuantity(qty)}, ${correct}.`
-    : `For ${number} × ${name} ${change(number, isByFinger, ' first')}.`;
+    ? `For another pack, add ${name} again first. To correct ${formatQuantity(qty)}, ${correct}.`
+    : `For ${number} × ${name}, ${change(number, isByFinger)}.`;
   return {
-    says: /^[25]0$/.test(number) ? `${says} In cash? First ${pay(isByFinger)}.` : says,
+    says: /^[25]0$/.test(number) ? `${says} For cash, ${pay(isByFinger)} first.` : says,
     isHeard: true,
     opensQuantity: isByFinger && !isWeighed,
   };
@@ -95,18 +94,18 @@ function atScan(text: string, number: string | undefined, line: CartItem, till: 
   if (number === undefined) {
     return isFound || (isUnknown && /\D/.test(text)) ? undefined : { says: notInCart(text), isHeard: isUnknown };
   }
-  if (allowFraction) return { says: `${notInCart(text)}. Type what ${name} weighs.`, isHeard: true };
+  if (allowFraction) return { says: `${notInCart(text)}. Type the weight of ${name}.`, isHeard: true };
   if (number.includes('.') && !packStep(line)) return isFound ? undefined : { says: notInCart(text), isHeard: true };
 
   const wanted = formatQuantity(qty - 1 + Number(number));
   const ofOther = (catalogue.scan(term)?.product.id ?? productId) !== productId;
   const says = ofOther
-    ? `${notInCart(text)}. For ${wanted} × ${name} ${change(wanted, isByFinger)}.`
-    : `${formatQuantity(qty)} × ${name} in the cart. For ${wanted} ${change(wanted, isByFinger)}.`;
+    ? `${notInCart(text)}. For ${wanted} × ${name}, ${change(wanted, isByFinger)}.`
+    : `${formatQuantity(qty)} × ${name} in the cart. For ${wanted}, ${change(wanted, isByFinger)}.`;
   return { says, isHeard: true, opensQuantity: isByFinger };
 }
 
 // A finger reads no names of keys.
-const change = (number: string, isByFinger?: boolean, first = '') =>
-  isByFinger ? 'change its quantity' : `press Enter${first}, then ${number}`;
+const change = (number: string, isByFinger?: boolean) =>
+  isByFinger ? 'change its quantity' : `press Enter, ${number}, Enter`;
 const pay = (isByFinger?: boolean) => (isByFinger ? 'open the payment' : 'press F10');

@@ -50,7 +50,7 @@ function TillLocked() {
           Your position does not permit ringing sales on the till.{' '}
           {hasScreens
             ? 'Other features (Inventory, Attendance, Reports) remain available based on your role.'
-            : 'To clock in and out, log out and scan your badge beside the staff login.'}
+            : 'To clock in or out, log out and scan your badge on the login page.'}
         </p>
         <p className="mt-2">
           Admin can enable till access for this position in <b className="font-semibold">Settings → Positions</b>.

@@ -8,7 +8,7 @@ import { useTerminal } from './terminal.ts';
 export function StoredToo({ order }: { order: Order }) {
   return (
     <Notice tone="Amber" className="mb-3">
-      Sale {describeSale(order)} is stored too. Void it if it never took place.
+      Sale {describeSale(order)} was saved too. If it is a duplicate or did not happen, void it.
     </Notice>
   );
 }

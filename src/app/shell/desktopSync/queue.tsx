@@ -61,7 +61,7 @@ export function SyncQueue({ counts }: { counts: QueueCounts }) {
     >
       {tab !== 'pending' && <AllOfThem stuck={counts.failed + counts.dead} />}
       {error && <ErrorLine>{error}</ErrorLine>}
-      <Loaded query={entries} failed="The queue did not load">
+      <Loaded query={entries} failed="Couldn't load the queue">
         {(entries) =>
           entries.length === 0 ? (
             <Empty title={NOTHING[tab]} />

@@ -52,12 +52,12 @@ export function AccountSignIn({
           <p>
             {ended?.why === 'accountDeleted'
               ? WHY_ENDED.accountDeleted
-              : 'This till was signed out of your Orvek Account. Sign in to it once more, then staff can go on.'}
+              : 'This till was signed out of your Orvek Account. Sign in again so staff can continue.'}
           </p>
           {globalThis.__orvekOffline?.getDbRecovered() ? (
             <p>
-              The browser has lost the data of this phone. Sales that were not sent yet are missing: compare the drawer
-              with Sales History.
+              The browser lost this phone's data. Sales that were not sent yet are missing: compare the drawer with
+              Sales History.
             </p>
           ) : (
             <Unsent />

@@ -17,9 +17,9 @@ export default function ForgotPasswordForm({ onBack }: { onBack: () => void }) {
       <SignInCard title="Find the link on the shop's computer">
         <p className="mb-3 text-ink-2">No email was sent, because this shop has no mail server.</p>
         <p className="mb-5 text-ink-2">
-          If an account exists for <b className="font-semibold text-ink">{email}</b>, the password reset link lies in
-          the folder <b className="font-semibold text-ink">mail</b> beside the shop's data, in the newest file there.
-          Open it on the computer on which Orvek runs. The link expires in 1 hour.
+          If an account exists for <b className="font-semibold text-ink">{email}</b>, the password reset link is in the
+          newest file of the folder <b className="font-semibold text-ink">mail</b> in the shop's data folder. Open it on
+          the computer that runs Orvek. The link expires in 1 hour.
         </p>
         <Button size="large" className="w-full" onClick={onBack}>
           Back to Sign In

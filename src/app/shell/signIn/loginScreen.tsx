@@ -135,7 +135,7 @@ const loading = (
 const NotThereYet = ({ onBack }: { onBack: () => void }) => (
   <SignInCard>
     <div className="late">
-      <p className="mb-4 text-ink-2">Waiting for the connection. This opens by itself as soon as the server answers.</p>
+      <p className="mb-4 text-ink-2">No connection. This opens automatically when the connection is back.</p>
       <Button kind="link" onClick={onBack}>
         Back
       </Button>

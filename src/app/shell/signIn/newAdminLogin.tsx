@@ -17,7 +17,7 @@ export default function NewAdminLogin({
 
   async function renew() {
     requireCredentials(credentials);
-    await onRenewed(posLoginIn(await askAccount('new-admin-login', credentials, 'Could not make a new login.')));
+    await onRenewed(posLoginIn(await askAccount('new-admin-login', credentials, 'Could not create a new login.')));
   }
 
   return (
@@ -26,7 +26,7 @@ export default function NewAdminLogin({
         Enter the email and password of your Orvek Account. The Main Admin then gets a new password for the till, and
         the old one stops working.
       </p>
-      <SendForm act="Get New Login" doing="Making it…" send={renew}>
+      <SendForm act="Get New Login" doing="Creating…" send={renew}>
         <AccountFields credentials={credentials} onChange={setCredentials} />
       </SendForm>
       <Button kind="link" className="mt-4" onClick={onBack}>

@@ -60,10 +60,10 @@ export function OfflineNotice() {
 }
 
 export const WHY_ENDED: Record<EndedSignIn['why'], string> = {
-  newPassword: 'This login has a new password. Sign in with that one; whoever runs the shop can set another.',
-  dismissed: 'This login may no longer be used. If that is a mistake, ask whoever runs the shop.',
-  lostData: 'This phone has lost its data and fetches it again. Wait a moment with a connection, then sign in.',
-  unused: 'Nobody had touched this browser for 12 hours.',
+  newPassword: 'The password of this login was changed. Sign in with the new one, or ask your admin to set another.',
+  dismissed: 'This login was disabled. If this is a mistake, ask your admin.',
+  lostData: 'This phone lost its data and is downloading it again. Stay connected, wait a moment, then sign in.',
+  unused: 'This browser was not used for 12 hours.',
   accountDeleted: 'The Orvek Account of this till was deleted. Sign in to another one, or create one.',
 };
 
@@ -73,8 +73,8 @@ export function Unsent() {
   if (pending === 0) return null;
   return (
     <p className="mt-2">
-      {pending === 1 ? '1 change was' : `${pending.toLocaleString('en-PH')} changes were`} not sent yet. What this phone
-      has not sent stays on it, and is sent once it is signed in to the same account again.
+      {pending === 1 ? '1 change was' : `${pending.toLocaleString('en-PH')} changes were`} not sent yet. Unsent changes
+      stay on this phone and are sent when you sign in to the same account again.
     </p>
   );
 }

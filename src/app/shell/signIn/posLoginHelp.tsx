@@ -14,13 +14,13 @@ export default function PosLoginHelp() {
             <b className="font-semibold text-ink">Cashiers and managers:</b> ask your admin.
           </p>
           <p>
-            <b className="font-semibold text-ink">Admins:</b> Settings → Users lists every username and sets a new
-            password.
+            <b className="font-semibold text-ink">Admins:</b> see usernames and set new passwords under Settings →
+            Users.
           </p>
           <p>
             <b className="font-semibold text-ink">Owners:</b> if no admin can sign in any more, press “Owner: get a new
             admin login” under the staff login on the shop's computer. It asks for the email and password of the Orvek
-            Account. Until somebody has signed in as staff, signing in to the account shows a staff login by itself.
+            Account. If no staff member has signed in yet, you see a staff login when you sign in to the account.
           </p>
         </div>
       </SignInCard>

@@ -23,7 +23,7 @@ export default function ResetPasswordPage() {
         <SignInCard title="Password updated">
           <p className="mb-5 text-ink-2">
             Your password has been reset. You can now sign in with your new password. Every till asks for it once.
-            Phones stay signed in: remove a lost one under Settings → Devices.
+            Phones stay signed in. If you lost a phone, remove it under Settings → Devices.
           </p>
           <Button kind="main" size="large" className="w-full" onClick={goToSignIn}>
             Go to Sign In

@@ -99,7 +99,8 @@ function SwitchAccount({ onSwitch }: { onSwitch: () => void }) {
           onClose={() => setAsking(false)}
         >
           <p>
-            This till then needs the email and password of an Orvek Account. To change cashiers, use the fields above.
+            This till will then need the email and password of an Orvek Account. To change cashiers only, press Cancel
+            and use the staff login.
           </p>
           <Unsent />
         </ConfirmDialog>
@@ -132,7 +133,10 @@ function LockNotice() {
           Your schedule today is <b className="font-semibold">{hours}</b>. Access opens 1 hour before your shift starts.
         </p>
       )}
-      <p>Register still open? An admin lets you in by approving a request for today.</p>
+      <p>
+        If your register is still open, ask an admin to add and approve an attendance request for you for today. Then
+        you can sign in.
+      </p>
     </Notice>
   );
 }

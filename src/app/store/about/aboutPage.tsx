@@ -118,13 +118,13 @@ function AboutOrvek() {
       <footer className="text-center text-xs text-ink-3">
         <p>© 2026 Vardelon. All rights reserved.</p>
         <p>
-          Orvek and its logo belong to Vardelon, parts of it to others:{' '}
+          Orvek and its logo belong to Vardelon. Some parts belong to others: see{' '}
           <a href="/licenses.txt" target="_blank" rel="noopener" className="underline">
             their licenses
           </a>
           .
         </p>
-        <p>The program may be used as its terms say; it may not be copied or sold on.</p>
+        <p>You may use this program under its terms. You may not copy or resell it.</p>
       </footer>
     </section>
   );

@@ -38,7 +38,7 @@ export function DeleteAccountForm({ email }: { email: string }) {
       </div>
       <Button
         kind="danger"
-        obstacle={!isMeant && 'Type the email exactly as it stands above, and the password.'}
+        obstacle={!isMeant && 'Type the email exactly as shown above, and the password.'}
         onClick={() => setAsking(true)}
       >
         Permanently Delete Account

@@ -94,8 +94,8 @@ function NewPasswordForm({
           <PasswordInput required autoComplete="new-password" value={repeated} onChange={setRepeated} />
         </Field>
         <p className={cx('col-span-full', look.hint)}>
-          Every other till then asks for the new password once. Phones stay signed in: remove a lost one under Settings
-          → Devices.
+          Every other till then asks for the new password once. Phones stay signed in. If you lost a phone, remove it
+          under Settings → Devices.
         </p>
       </div>
     </InlineForm>

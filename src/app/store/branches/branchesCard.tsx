@@ -30,7 +30,7 @@ export function BranchesCard() {
       help="Manage your store locations. Each sale is tagged with the branch where it happened — the Dashboard can be filtered by branch."
       className="settings-branches-card"
     >
-      <Loaded query={branches} failed="The branches did not load" loading={<Loading rows={2} />}>
+      <Loaded query={branches} failed="Couldn't load the branches" loading={<Loading rows={2} />}>
         {(branches) => (
           <>
             <DuplicateMains mains={branches.filter(({ isMain }) => isMain)} onMerged={setWithoutBranch} />
@@ -38,7 +38,7 @@ export function BranchesCard() {
               <Notice tone="Amber" className="mb-3">
                 <p>
                   {withoutBranch.map((name) => `${name} oversees no branch now.`).join(' ')} Choose their branches under
-                  Staff.
+                  Settings → Users.
                 </p>
               </Notice>
             )}
@@ -89,7 +89,8 @@ export function BranchesCard() {
         >
           <p>
             This is only allowed if it has no sales or sessions linked to it.{' '}
-            {deleting.active && 'Else make it inactive under Edit. '}Holidays of this branch alone are deleted too.
+            {deleting.active && 'If it has, make it inactive under Edit instead. '}Holidays set only for this branch are
+            deleted too.
           </p>
           <OverseersOfOnly branch={deleting} />
         </ConfirmDialog>
@@ -106,7 +107,7 @@ function OverseersOfOnly({ branch }: { branch: Branch }) {
   return (
     <p className="mt-3">
       <b className="font-semibold">{left.map(({ fullName }) => `${fullName} oversees no other branch.`).join(' ')}</b>{' '}
-      Choose their branches under Staff.
+      Choose their branches under Settings → Users.
     </p>
   );
 }

@@ -89,11 +89,9 @@ export function DeviceRow({
           </p>
           <p className="mt-3">It will need to sign in again to use this account.</p>
           {platform === 'mobile' && (
-            <p className="mt-3">
-              What it has not sent yet stays on it, and arrives once somebody signs in there again.
-            </p>
+            <p className="mt-3">Unsent data stays on it and is sent when someone signs in there again.</p>
           )}
-          {isThisOne && <p className="mt-3">It is the device that you are using right now.</p>}
+          {isThisOne && <p className="mt-3">This is the device you are using now.</p>}
         </ConfirmDialog>
       )}
     </li>

@@ -26,7 +26,7 @@ function NotListed({ error }: { error: Error }) {
       <div className="space-y-2">
         <p>{reason}</p>
         <p>
-          With only this phone at hand: open the address that a till's browser shows. A lost phone is removed there.
+          If you have only this phone, open the address of the tills in its browser. There you can remove a lost phone.
         </p>
       </div>
     </Notice>

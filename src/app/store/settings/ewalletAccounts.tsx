@@ -40,7 +40,7 @@ export function EwalletAccounts({ form }: { form: Draft<Accounts> }) {
 
   async function save(changes: Accounts) {
     // Refuse an empty name, because such an account would count as removed.
-    if (listOf(changes).some(({ label }) => !label.trim())) throw new Error('Each account needs a name, or remove it.');
+    if (listOf(changes).some(({ label }) => !label.trim())) throw new Error('Give each account a name, or remove it.');
     await saveSettings({ ewalletAccounts: listOf(form.over(accountsById(await getSettings()))) });
   }
 

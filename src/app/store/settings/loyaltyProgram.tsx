@@ -60,14 +60,14 @@ function HowItWorks() {
       <ul className={list}>
         <li>Press “Loyalty Points” and find the customer by name or phone.</li>
         <li>To pay with points, type them into the Redeem field below the customer: the total goes down at once.</li>
-        <li>Points are earned when the sale is confirmed, and stand on the receipt.</li>
-        <li>On a credit sale the customer who owes is the one who earns.</li>
+        <li>Points are earned when the sale is confirmed and are printed on the receipt.</li>
+        <li>On a credit sale, the customer who owes gets the points.</li>
       </ul>
       <h3 className="font-semibold">3. Tiers (Phase 4)</h3>
       <ul className={list}>
-        <li>Customers move from Bronze to Silver to Gold by the points of their lifetime.</li>
-        <li>Only earning counts: whoever redeems points keeps their tier.</li>
-        <li>Silver and Gold customers get the discount of their tier on every sale.</li>
+        <li>Customers move from Bronze to Silver to Gold by their lifetime points.</li>
+        <li>Redeeming points does not lower a customer's tier.</li>
+        <li>Silver and Gold customers get their tier discount on every sale.</li>
         <li>The tier is shown on the Sell page, on the Customers page and on the receipt.</li>
       </ul>
     </div>

@@ -30,7 +30,7 @@ export function VatAndReceipt({ form: { values, set } }: { form: SettingsForm })
           className="col-span-full"
           hint={
             values.vatType === 'exclusive' &&
-            'The till shows this VAT beside the total and does not charge it. If your prices are what customers pay, choose VAT Inclusive.'
+            'The till shows this VAT but does not add it to the total. If your prices already include VAT, choose VAT Inclusive.'
           }
         >
           <Select

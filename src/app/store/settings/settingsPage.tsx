@@ -23,7 +23,7 @@ export default function SettingsPage() {
     <LongForm title="Settings" elsewhere={may('runTheStore') ? { name: 'Staff', links: staffCards } : undefined}>
       <FormGroup name="Store settings">
         {may('runTheStore') && <OrvekAccountCard />}
-        <Loaded query={settings} failed="The settings did not load" loading={<Loading page />}>
+        <Loaded query={settings} failed="Couldn't load the settings" loading={<Loading page />}>
           {(settings) => <StoreSettings settings={settings} />}
         </Loaded>
       </FormGroup>

@@ -112,7 +112,7 @@ export function PersonalDetails({ form, change }: PartProps) {
       </Field>
       <Field
         label="Hire Date"
-        hint="Used to compute leave-balance accrual. A monthly rate and the 13th month count from this day on."
+        hint="Used to compute leave-balance accrual. Monthly pay and 13th month pay are computed from this date."
       >
         <MobileDatePicker value={form.hireDate} onChange={(hireDate) => change({ hireDate })} />
       </Field>
@@ -162,7 +162,7 @@ export function PlaceAndAccess({
       {lost && (
         <NotLoaded
           line
-          title="Some choices did not load."
+          title="Couldn't load some choices."
           error={lost.error}
           again={lost.refetch}
           className="col-span-full"
@@ -327,7 +327,7 @@ export function ScheduleType({ form, change, children }: PartProps & { children:
           paid by the hour instead: clock-in rounds up to the next hour, clock-out rounds down, per the settings below.
           {form.isFlexibleHours && (
             <span className="block">
-              Holidays add nothing: add what they get for them under Attendance → Payroll → Pay Adjustments.
+              Holiday pay is not added automatically. Add it under Attendance → Payroll → Pay Adjustments.
             </span>
           )}
         </p>
@@ -359,7 +359,7 @@ export function Pay({ form, change, user }: PartProps & { user: StaffUser | unde
         hint={
           isDueAtATime &&
           !isLatenessFree &&
-          'Who comes late is not paid for those minutes, and the late deduction comes on top. To pay just the hours worked, clear the times above and press Save Schedule.'
+          'Late staff are not paid for the minutes they miss, and the late deduction is taken too. To pay only for hours worked, clear the times above and press Save Schedule.'
         }
       >
         <Select
@@ -373,7 +373,7 @@ export function Pay({ form, change, user }: PartProps & { user: StaffUser | unde
       </Field>
       <Field
         label={`Pay Rate (${currencySymbol()})`}
-        hint="A new rate counts for the whole pay period, and for earlier ones that are not marked as paid."
+        hint="A new rate applies to the whole pay period, and to earlier ones not marked as paid."
       >
         <MoneyField
           placeholder="e.g. 75.00"

@@ -56,15 +56,15 @@ export function UserPayAdjustmentsEditor({ userId }: { userId: number }) {
       </h4>
       <p className="mt-0.5 mb-3 text-xs text-ink-3">
         Per-employee deductions + additions — statutory contributions, tax, allowances, bonuses, or anything custom.
-        Percentage uses gross salary as the base. Each counts on every payday: of a monthly amount enter the part for
-        one.
+        Percentage uses gross salary as the base. Each is applied on every payday. For a monthly amount, enter only the
+        part for one payday.
       </p>
       {error && (
         <div ref={intoSight} className="mb-3">
           <ErrorLine>{error}</ErrorLine>
         </div>
       )}
-      <Loaded query={adjustments} failed="The pay adjustments did not load">
+      <Loaded query={adjustments} failed="Couldn't load the pay adjustments">
         {(items) => (
           <>
             <div className="space-y-2">
@@ -92,7 +92,7 @@ export function UserPayAdjustmentsEditor({ userId }: { userId: number }) {
               </div>
             ) : (
               <p className="mt-3 text-sm text-ink-2">
-                {MAX_PER_USER} is the most for one person, paused ones included. Delete one to add another.
+                One person can have up to {MAX_PER_USER}, including paused ones. Delete one to add another.
               </p>
             )}
           </>

@@ -50,7 +50,7 @@ export function UserSchedulesEditor({ user }: { user: StaffUser }) {
   async function add() {
     // Read the list again, because somebody else may have added a schedule.
     const slot = nextFreeSlot(await listUserSchedules(userId));
-    if (!slot) throw new Error('All five schedules are there already.');
+    if (!slot) throw new Error('All five schedules are already in use.');
     await createUserSchedule({ userId, slot, name: `Schedule ${slot}`, daysOfWeek: '', ...NO_HOURS });
   }
 
@@ -59,15 +59,15 @@ export function UserSchedulesEditor({ user }: { user: StaffUser }) {
       <h4 className="font-medium">Schedules (Slots 1–5)</h4>
       <p className="mt-0.5 mb-3 text-xs text-ink-3">
         Create up to five named schedules with weekday assignments. E.g. Schedule 1 Mon–Wed morning, Schedule 2 Thu–Sat
-        closing. Overnight shifts (10 PM → 6 AM) are supported — just set the times that way. With two segments staff
-        clock in for each: one alone is paid as half a day.
+        closing. Overnight shifts (10 PM → 6 AM) are supported — just set the times that way. If a day has two segments,
+        staff must clock in for each. If they clock in for only one, they are paid half a day.
       </p>
       {error && (
         <div ref={intoSight} className="mb-3">
           <ErrorLine>{error}</ErrorLine>
         </div>
       )}
-      <Loaded query={schedules} failed="The schedules did not load">
+      <Loaded query={schedules} failed="Couldn't load the schedules">
         {(schedules) => {
           const next = nextFreeSlot(schedules);
           return (
@@ -136,11 +136,11 @@ interface HoursChange {
 
 const EFFECTS = {
   'new hours':
-    'The new hours count for these days too, and for earlier pay periods that are not marked as paid: somebody who was on time can be late on all of them, and get less. Hours for single days are entered in Attendance → Schedules, and leave the others as they are.',
-  'no deductions': 'Late and undertime deductions of these days fall away.',
+    'The new hours also apply to these days and to earlier pay periods not marked as paid. Someone who was on time may now be marked late and be paid less. To change single days only, use Attendance → Schedules.',
+  'no deductions': 'Late and undertime deductions for these days are removed.',
   // The person keeps the hours of the first schedule even if that is deleted.
   'usual hours':
-    'Without any schedule the hours of Schedule 1 go on counting, on every day. To end them, clear the times instead and press Save Schedule.',
+    'Even after you delete it, the hours of Schedule 1 still apply, on every day. To stop them, clear the times instead and press Save Schedule.',
 };
 
 const workedText = (item?: PayrollItem) =>

@@ -59,7 +59,7 @@ export default function UsersPage({
           }}
           onClose={() => setDeleting(undefined)}
         >
-          Their time records and their pay go too, also from past payrolls and from the books. To keep them, edit{' '}
+          This also deletes their time records and pay, even from past payrolls and the Books. To keep these, edit{' '}
           {deleting.fullName || deleting.username} instead and choose the status "Terminated".
         </ConfirmDialog>
       )}
@@ -118,7 +118,7 @@ function StaffTabs({ onEdit, onDelete }: { onEdit: (user: StaffUser) => void; on
           </span>
         )}
       </div>
-      <Loaded query={staff} failed="The staff did not load">
+      <Loaded query={staff} failed="Couldn't load the staff">
         {() => (
           <UserList
             // Another tab or search starts on the first page.

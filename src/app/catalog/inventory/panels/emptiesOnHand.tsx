@@ -21,7 +21,7 @@ export function EmptiesOnHandPanel({ onHide }: { onHide: () => void }) {
       }
       onHide={onHide}
     >
-      <Loaded query={empties} failed="The empties did not load">
+      <Loaded query={empties} failed="Couldn't load the empties">
         {(groups) =>
           groups.length === 0 ? (
             <Empty title="No container deposits tracked yet. Flag a product as “Container deposit (refundable)” in its edit modal to start tracking empties here." />

@@ -56,7 +56,7 @@ export function ExpiringSoonPanel({
       note="Based on (last receive date + shelf life). Flag a product's shelf life in its edit modal to include it here."
       onHide={onHide}
     >
-      <Loaded query={expiring} failed="What expires soon did not load">
+      <Loaded query={expiring} failed="Couldn't load expiring products">
         {(items) => (
           <Table
             label="Expiring soon"

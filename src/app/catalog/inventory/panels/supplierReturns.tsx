@@ -69,7 +69,7 @@ export function SupplierReturnsPanel({ onHide }: { onHide: () => void }) {
       className={cx(pending.length > 0 && 'border-amber!')}
       onHide={onHide}
     >
-      <Loaded query={claims} failed="The supplier returns did not load">
+      <Loaded query={claims} failed="Couldn't load the supplier returns">
         {(claims) => (
           <Table
             label="Supplier returns"

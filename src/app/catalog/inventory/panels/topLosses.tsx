@@ -18,7 +18,7 @@ export function TopLossesPanel({ onHide }: { onHide: () => void }) {
       }
       onHide={onHide}
     >
-      <Loaded query={losses} failed="The losses did not load">
+      <Loaded query={losses} failed="Couldn't load the losses">
         {({ items }) => (
           <Table
             label="Top losses"

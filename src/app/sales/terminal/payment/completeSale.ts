@@ -114,7 +114,8 @@ function tellPoints(loyalty?: OrderLoyaltySummary) {
   if (moved.length > 0) toast(`${moved.join(' · ')} · balance ${balanceAfter}`);
 }
 
-const NO_ANSWER = 'The server does not answer. Check the connection, then confirm again: the sale is stored only once.';
+const NO_ANSWER =
+  'The server does not answer. Check the connection, then confirm again. The sale will be saved only once.';
 
 /** The supervisor's password may have changed since, or the owner has just asked for approvals. */
 function needsApproval(error: unknown): boolean {
@@ -141,7 +142,7 @@ function whatWasSold(sale: Order | OrderRequest): string {
 class OtherSaleStored extends Error {
   constructor(order: Order) {
     super(
-      `An earlier try had arrived after all: sale ${describeSale(order)} is stored. Void it if this one replaces it, then confirm.`,
+      `Your earlier try was saved as sale ${describeSale(order)}. If this sale replaces it, void that one under Sales History. Then confirm this one again.`,
     );
   }
 }

@@ -46,7 +46,7 @@ export function CreditCustomer({
   if (useLedgersPending()) return <Notice tone="Amber">{LEDGERS_PENDING}</Notice>;
   if (!customers) {
     return error ? (
-      <NotLoaded line title="The customers did not load." error={error} again={refetch} />
+      <NotLoaded line title="Couldn't load the customers." error={error} again={refetch} />
     ) : (
       <Loading rows={3} />
     );
