@@ -82,7 +82,7 @@ test('an owner abroad enters a day that the time clock has missed: the schedule 
   const dialog = page.getByRole('dialog');
   await dialog.getByLabel('Staff').selectOption('Lea Uy');
   await enter(dialog.getByLabel('Date'), forgotten);
-  await dialog.getByText('If its payslip says more than was paid').waitFor();
+  await dialog.getByText('If the payslip shows more than was paid').waitFor();
   await dialog.getByLabel('Staff').selectOption('Ben Cruz');
   await enter(dialog.getByLabel('Date'), '2026-12-21');
   await dialog.getByText('This period is paid.').first().waitFor();

@@ -94,7 +94,7 @@ test('who works here no more is asked for no password that would be refused', as
   const password = page.getByLabel(/'s password$/);
   await password.waitFor();
   await owner.put(`/api/users/${cashier.user.id}`, { employmentStatus: 'terminated' });
-  const isOff = page.getByText('login is off. Count the drawer together');
+  const isOff = page.getByText('login is disabled. Count the drawer together');
   await isOff.waitFor();
   expect(await password.count()).toBe(0);
 

@@ -57,7 +57,7 @@ test('a neighbour buys on credit without a mouse, and pays until nothing is left
   const recordPayment = page.getByRole('button', { name: 'Record Payment' });
   await recordPayment.click();
   await enter(page.getByLabel('Amount'), '100');
-  const tooMuch = '₱51.17 more than owed. Do you give it back as change? Then enter ₱48.83.';
+  const tooMuch = '₱51.17 more than the customer owes. If you give it back as change, enter ₱48.83.';
   await page.getByRole('paragraph').filter({ hasText: tooMuch }).waitFor();
   await page.keyboard.press('Escape');
   await recordPayment.click();

@@ -91,7 +91,7 @@ test('a refund lowers the debt first, says what cash leaves the drawer, and pays
   await enter(quantity, '25');
   expect(await quantity.inputValue()).toBe('2.5');
   await enter(quantity, '1.5');
-  await page.getByText('Off the debt of Lorna').first().waitFor();
+  await page.getByText('Deducted from the debt of Lorna').first().waitFor();
   await page.getByText('Paid from your own drawer.').first().waitFor();
 
   // The answer is lost, and the cashier tries again.
@@ -137,7 +137,7 @@ test('who has paid their debt is handed the money, and the dialog goes on saying
   await page.getByRole('button', { name: 'Void' }).click();
   const told = page
     .getByRole('dialog')
-    .getByText(/Off the debt of Nena\s*₱250.00\s*Cash to hand out\s*₱400.00/)
+    .getByText(/Deducted from the debt of Nena\s*₱250.00\s*Cash to give back\s*₱400.00/)
     .first();
   await told.waitFor();
   await loseAnswer(page, '**/void');
@@ -170,7 +170,10 @@ test('who wanted no receipt gets the invoice with the first reprint, until the d
   await page.getByRole('button', { name: 'Clear' }).click();
   await page.getByText(yesterdays.refNumber).click();
   await page.getByRole('button', { name: 'Reprint' }).click();
-  await page.getByText('This sale got no invoice on its own day. Printing a plain receipt.').first().waitFor();
+  await page
+    .getByText('An invoice can only be issued on the day of the sale. Printing a plain receipt.')
+    .first()
+    .waitFor();
   expect(await paper(page, 'Thank you')).not.toContain('SI No');
 });
 
@@ -181,7 +184,7 @@ test('who holds the receipt finds what a colleague has sold, and who can take it
   const { body: sale } = await bea.post('/api/orders', { total: 75, items });
   const luz = await open.shop.signedIn('cashier');
   const page = await open.pageOf({ ...luz, deviceId: bea.deviceId }, '/orders');
-  await page.getByText('Only your own sales of these days were searched.').waitFor();
+  await page.getByText('Only your own sales on these dates were searched.').waitFor();
   await scan(page, sale.refNumber.slice(-10));
   await page.getByText(sale.refNumber).waitFor();
   await page.getByRole('button', { name: 'Today' }).click();
@@ -206,7 +209,7 @@ test('whoever takes goods back that another branch has sold reads where they cou
   }
   const [{ sale: theirs }, { till, sale: own }] = [await sellAt(annex), await sellAt(main)];
   const page = await open.pageOf(till, '/orders');
-  const told = page.getByText('Sold at Annex, so the goods count there again.').first();
+  const told = page.getByText("Sold at Annex, so the items go back to that branch's stock.").first();
   for (const action of ['Refund', 'Void']) {
     await page.getByLabel('Search sales').fill(theirs.refNumber);
     await page.getByText(theirs.refNumber).click();

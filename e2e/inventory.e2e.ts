@@ -39,7 +39,7 @@ test('an owner fills the shop: adds a product, finds and changes it, imports a l
   await editor.getByLabel('Expires').click({ position: { x: 16, y: 16 } });
   await page.keyboard.type('0230');
   await page.getByRole('button', { name: 'Create' }).click();
-  await editor.getByRole('alert').getByText('This date is not complete, or there is no such day').waitFor();
+  await editor.getByRole('alert').getByText('This date is incomplete or does not exist.').waitFor();
   await enter(editor.getByLabel('Expires'), '2027-02-28');
   await page.getByRole('button', { name: 'Create' }).click();
   await editor.waitFor({ state: 'detached' });
@@ -54,7 +54,7 @@ test('an owner fills the shop: adds a product, finds and changes it, imports a l
     route.fulfill({ status: 404, json: { error: 'Product not found' } }),
   );
   await page.getByRole('button', { name: 'Update' }).click();
-  await editor.getByText('Product was deleted meanwhile').waitFor();
+  await editor.getByText('Product has already been deleted').waitFor();
   await page.unroute('**/api/products/*');
   await page.getByRole('button', { name: 'Update' }).click();
   await editor.waitFor({ state: 'detached' });
@@ -136,7 +136,7 @@ test('while all branches are shown, stock is shown and set for the shelf of the 
   await page.route('**/branch-stock', (route) => answered.then(() => route.continue()));
   await page.getByRole('button', { name: 'Edit' }).click();
   const stock = page.getByLabel('Stock (pieces)');
-  await page.getByText('The stock is being read…').waitFor();
+  await page.getByText('Loading stock…').waitFor();
   expect([await stock.isDisabled(), await stock.inputValue()]).toEqual([true, '']);
   answer();
   await page.getByText('All branches together: 64.').waitFor();
@@ -177,7 +177,7 @@ test('an import can be stopped, and does not read the list again for each row', 
 
 test.each([
   ['a photo', Buffer.from([0xff, 0xd8, 0xff, 0xe0, 0, 16]), 'This is not a CSV file.'],
-  ['other columns', Buffer.from('Item,Price\nSoap,12'), 'no column name and no column pricePiece'],
+  ['other columns', Buffer.from('Item,Price\nSoap,12'), 'Missing: name, pricePiece.'],
   ['nothing', Buffer.from(''), 'There are no products in this file.'],
 ])('a file with %s is refused in words', async (_, buffer, message) => {
   const page = await open.pageOf(await open.shop.signedIn(), '/inventory');
@@ -284,7 +284,7 @@ test('categories and suppliers are kept beside the catalogue', async () => {
   await page.getByLabel('New category name').fill('Snaks');
   await page.getByRole('button', { name: '+ Add', exact: true }).click();
   await page.getByRole('button', { name: 'Rename Snaks' }).click();
-  await page.getByLabel('New name of Snaks').fill('Snacks');
+  await page.getByLabel('New name for Snaks').fill('Snacks');
   await page.keyboard.press('Enter');
   await page.getByRole('button', { name: 'Delete Snacks' }).click();
   const question = page.getByRole('dialog', { name: 'Delete category "Snacks"?' });
@@ -418,7 +418,7 @@ test('copies of a product are merged into one, and nobody empties the catalogue 
   for (const stock of [5, 7]) await owner.post('/api/products', { name: 'Twice made', pricePiece: 12, stock });
   const page = await open.pageOf(owner, '/inventory');
   await importCsv(page, 'name,costPrice,pricePiece\ntwice MADE,₱180.00,200\nNew,9,10');
-  await page.getByText('In the shop already: 1 of these names.').waitFor();
+  await page.getByText('Already in the shop: 1 of these names.').waitFor();
   await page.getByRole('row', { name: 'twice MADE' }).getByText('₱180.00').waitFor();
   await page.getByRole('button', { name: 'Cancel' }).click();
   await page.getByRole('button', { name: 'Check Duplicates 1' }).click();

@@ -61,7 +61,7 @@ test('a cashier who is moved at work opens a register where they are now, and he
       await page.keyboard.press('Escape');
       return text;
     })
-    .toContain('Market stall is closed. An admin must reopen it or move you.');
+    .toContain('Market stall is inactive. An admin must make it active, or assign you to another branch.');
 
   await owner.put(`/api/branches/${id}`, { active: true });
   await opener.click();

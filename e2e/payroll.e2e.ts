@@ -55,9 +55,7 @@ test('the owner gives an advance, looks at the payslip and marks the pay as paid
 
   await payroll.getByLabel('Ana Reyes: paid').check();
   await page
-    .getByText(
-      /^This period runs until .* If its payslip says more than was paid, hand out the difference by itself\.$/,
-    )
+    .getByText(/^This period ends on .* If the payslip shows more than was paid, pay the difference separately\.$/)
     .waitFor();
   await payroll.getByTitle('Paid by Carmen Cruz').waitFor();
   const bonus = { userId: ana.user.id, effectiveDate: today, name: 'Bonus', kind: 'addition', amount: 50 };
@@ -114,7 +112,7 @@ test('a manager proposes to take a shortage from the pay, and the owner spreads 
   await admin.post('/api/attendance/payroll/mark-paid', { ...body.items[0], paid: true });
   const owner = await open.pageOf(admin, '/attendance');
   await owner.getByRole('tab', { name: 'Requests' }).click();
-  const isTooLate = owner.getByText('Pay is out: delay it');
+  const isTooLate = owner.getByText('Period paid: delay it');
   await isTooLate.waitFor();
   await owner.getByRole('button', { name: 'Delay', exact: true }).click();
   await isTooLate.waitFor({ state: 'detached' });
@@ -145,13 +143,13 @@ test('nobody pays for an expense that was typed wrong and corrected after the cl
   const proposal = page
     .getByRole('table', { name: 'Cash Shortage Deductions' })
     .getByRole('row', { name: 'Lea Santos' });
-  await proposal.getByText('The e-wallets were over by ₱143.00: was a payment entered as cash?').waitFor();
+  await proposal.getByText('The e-wallets were over by ₱143.00. Was an e-wallet payment entered as cash?').waitFor();
   expect(await proposal.getByText('corrected').count()).toBe(0);
   // What is left is less than the smallest coin.
   await correct(992.97);
-  await proposal.getByText('Entries were corrected since the close: ₱0.00 is missing now. Decline it.').waitFor();
+  await proposal.getByText('Entries were corrected after the close. The shortage is now ₱0.00. Decline it.').waitFor();
   await correct(850);
-  await proposal.getByText('₱143.00 is missing now. Decline it, and propose it again.').waitFor();
+  await proposal.getByText('The shortage is now ₱143.00. Decline it, then propose it again.').waitFor();
   await proposal.getByRole('button', { name: 'Decline' }).click();
   await page.getByRole('dialog').getByRole('button', { name: 'Decline' }).click();
 
@@ -159,7 +157,7 @@ test('nobody pays for an expense that was typed wrong and corrected after the cl
   const dashboard = await open.pageOf(owner, '/dashboard');
   await dashboard.getByRole('button', { name: /Cash Shortages/ }).click();
   const listed = dashboard.getByRole('table', { name: 'Cash Shortages' }).getByRole('row', { name: 'Lea Santos' });
-  await listed.getByText('₱143.00 is missing now.').waitFor();
+  await listed.getByText('The shortage is now ₱143.00.').waitFor();
   await listed.getByRole('button', { name: '✓ Mark Paid' }).waitFor();
   // Where nothing is missing any more nobody has paid.
   await correct(993);
@@ -167,10 +165,10 @@ test('nobody pays for an expense that was typed wrong and corrected after the cl
   const settling = dashboard.getByRole('dialog', { name: 'Settle ₱908.00 shortage for Lea Santos?' });
   await settling.getByRole('button', { name: 'Cancel' }).click();
   await correct(850);
-  await shortage.getByText('₱143.00 is missing now.').waitFor();
+  await shortage.getByText('The shortage is now ₱143.00.').waitFor();
   await shortage.getByRole('button', { name: '→ Propose Deduction' }).click();
   const dialog = page.getByRole('dialog', { name: 'Propose ₱143.00 shortage for Lea Santos' });
-  await dialog.getByText('Entries were corrected since the close: ₱143.00 is missing now.').waitFor();
+  await dialog.getByText('Entries were corrected after the close. The shortage is now ₱143.00.').waitFor();
   await dialog.getByRole('button', { name: 'Propose Deduction' }).click();
   await proposal.getByText('₱143.00', { exact: true }).waitFor();
 
@@ -180,14 +178,14 @@ test('nobody pays for an expense that was typed wrong and corrected after the cl
   expect(await shortage.getByText('An admin can delete').count()).toBe(0);
   await correct(993);
   const wayBack = shortage.getByText(
-    /: ₱0\.00 is missing now\. An admin can delete the deduction of [\d-]+ under Attendance → Payroll → Pay Adjustments\. If that pay is out, hand the difference out by itself\.$/,
+    /The shortage is now ₱0\.00\. An admin can delete the deduction of [\d-]+ under Attendance → Payroll → Pay Adjustments\. If that pay was already given, pay the difference separately\.$/,
   );
   await wayBack.waitFor();
   await listed.getByText('An admin can delete the deduction').waitFor();
   const [adjustment] = (await owner.get(`/api/pay-period-adjustments?userId=${cashier.user.id}`)).body;
   await owner.delete(`/api/pay-period-adjustments/${adjustment.id}`);
   await wayBack.waitFor({ state: 'detached' });
-  await shortage.getByText('₱0.00 is missing now.').waitFor();
+  await shortage.getByText('The shortage is now ₱0.00.').waitFor();
 });
 
 test('whoever proposes or approves a shortage hears of a cash sale that was taken back after the close', async () => {
@@ -220,10 +218,10 @@ test('whoever proposes or approves a shortage hears of a cash sale that was take
   // This money was never to be in the drawer that closed.
   expect((await takeBack(byWallet, 'cash')).status).toBe(200);
   expect((await owner.post(`/api/orders/${other}/void`, {})).status).toBe(200);
-  await shortage.getByText('₱480.00 of its cash sales went back since').waitFor();
+  await shortage.getByText("₱480.00 of this register's cash sales were refunded or voided later").waitFor();
   // Nobody was handed any, for nobody had paid twice.
   expect((await takeBack(byCash, 'none')).status).toBe(200);
-  const question = '₱495.00 of its cash sales went back since: was one rung twice?';
+  const question = "₱495.00 of this register's cash sales were refunded or voided later. Was a sale entered twice?";
   await shortage.getByText(question).waitFor();
   await shortage.getByRole('button', { name: '→ Propose Deduction' }).click();
   const dialog = page.getByRole('dialog');
@@ -298,9 +296,9 @@ test('what is unpaid of yesterday is ticked where the list says, whether or not 
     await screen.getByRole('tab', { name: 'Payroll' }).click();
     await screen.getByText(/^₱50\.00 unpaid from /).waitFor();
   }
-  const hint = page.getByText('Handed out what is unpaid? Tick it under ← Prev period.');
+  const hint = page.getByText('press ← Prev period and mark them as paid there');
   await hint.waitFor();
-  expect(await manager.getByText('Handed out what is unpaid?').count()).toBe(0);
+  expect(await manager.getByText('press ← Prev period and mark them as paid there').count()).toBe(0);
 
   await page.getByRole('button', { name: '← Prev period' }).click();
   await hint.waitFor({ state: 'detached' });

@@ -122,12 +122,12 @@ test('a window that goes while a sale is stored: its cashier reads what came of 
   // Until the disk has the cart.
   await phone.page.waitForTimeout(500);
   await phone.restart();
-  await phone.page.getByText('The last sale is not stored').waitFor();
+  await phone.page.getByText('The last sale was not saved').waitFor();
   await phone.page.getByRole('button', { name: 'Back to the Cart' }).click();
   await pay();
   await phone.page.getByText('Sale Complete!').waitFor();
   await phone.restart();
-  await phone.page.getByText('The last sale is stored').waitFor();
+  await phone.page.getByText('The last sale was saved').waitFor();
   await phone.page.getByText('The change was ₱25.00').waitFor();
   await phone.page.getByRole('button', { name: 'Next Sale' }).click();
   await phone.page.getByText('Cart is empty').waitFor();
@@ -154,7 +154,7 @@ test('a phone knows what is owed before it sells on credit, and then sells witho
   await page.getByRole('option', { name: 'Soap' }).click();
   await page.getByRole('button', { name: '₱25.00' }).click();
   await page.getByRole('button', { name: 'Credit' }).click();
-  await page.getByText('This phone is still fetching what customers owe').waitFor();
+  await page.getByText('This phone is still downloading customer balances').waitFor();
   await context.setOffline(true);
   await page.evaluate(() => document.dispatchEvent(new Event('fetched')));
   await page.getByRole('combobox', { name: 'Customer' }).fill('lorna');
@@ -247,7 +247,7 @@ test('a phone sends again what a restored server has lost, and says that it was 
   await page.evaluate(() => globalThis.__orvekOffline?.triggerSync());
   await expect.poll(names).toHaveLength(1);
   await page.getByRole('button', { name: 'Restored' }).click();
-  await page.getByText('it sends again').waitFor();
+  await page.getByText('is sending again').waitFor();
   await page.getByRole('button', { name: 'Close' }).click();
   await page.getByRole('button', { name: 'Restored' }).waitFor({ state: 'hidden' });
 });
@@ -331,7 +331,7 @@ test('a phone whose clock is wrong says so before it opens a register', async ()
   await page.reload();
   await bind(page);
   await page.getByTitle('Open Register', { exact: true }).click();
-  await page.getByText("The clocks of this phone and of the shop's computer differ by 2 hours.").waitFor();
+  await page.getByText("This phone's clock and the clock of the shop's computer differ by 2 hours.").waitFor();
 });
 
 test.each([

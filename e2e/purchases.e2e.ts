@@ -34,7 +34,7 @@ test('goods are ordered, counted in at a higher cost, paid and done with', async
   expect(await dialog.getByLabel('New Price Soda').inputValue()).toBe('15.6');
   for (const told of ['now ₱13.00', 'old stock Jan 5, 2096']) await dialog.getByText(told).waitFor();
   await enter(dialog.getByLabel('Expires Soda'), '2097-01-05');
-  await dialog.getByLabel('Old ones expire Jan 5, 2096: keep that date').waitFor();
+  await dialog.getByLabel('Old stock expires Jan 5, 2096: keep that date').waitFor();
   await dialog.getByRole('button', { name: 'Save Receive' }).click();
   await order.getByText('Partially Received').waitFor();
   expect((await owner.get(`/api/products/${soda.id}`)).body).toMatchObject({
@@ -70,7 +70,7 @@ test('goods are ordered, counted in at a higher cost, paid and done with', async
   await dialog.getByRole('button', { name: 'Reopen' }).click();
   await page.getByRole('button', { name: 'Needs Attention 1' }).click();
   await order.getByRole('button', { name: 'Receive' }).click();
-  await dialog.getByText(/^2 came/).waitFor();
+  await dialog.getByText(/^2 received/).waitFor();
 });
 
 test('goods that a cashier paid for become an order, and the rent of the month a bill to pay', async () => {
@@ -147,8 +147,8 @@ test('two people work on one order: nothing is counted in twice, and neither und
   await dialog.getByText('The goods go to Annex.').waitFor();
   await owner.post(`${path}/receive`, { receivedItems: [{ ...line, receivedQty: 4 }], markComplete: false });
   await dialog.getByRole('button', { name: 'Save Receive' }).click();
-  await dialog.getByText('Another delivery was counted in meanwhile').waitFor();
-  await dialog.getByText(/^4 came/).waitFor();
+  await dialog.getByText('Another delivery was just recorded').waitFor();
+  await dialog.getByText(/^4 received/).waitFor();
   expect(await dialog.getByLabel('Received Rice').inputValue()).toBe('6');
   await enter(dialog.getByLabel('Received Rice'), '5');
   await enter(dialog.getByLabel('Unit Cost Rice'), '500');
@@ -167,12 +167,12 @@ test('two people work on one order: nothing is counted in twice, and neither und
   }
 
   await order.getByRole('button', { name: 'Cancel order' }).click();
-  await order.getByText('Its goods have come, and ₱450.00 is still owed.').waitFor();
+  await order.getByText('Its goods were received, and ₱450.00 is still owed.').waitFor();
   await order.getByRole('button', { name: 'Close' }).click();
-  await dialog.getByText('What has come costs ₱450.00.').waitFor();
+  await dialog.getByText('The received goods cost ₱450.00 in total.').waitFor();
   await owner.patch(`${path}/status`, { status: 'ordered' });
   await dialog.getByRole('button', { name: 'Close' }).click();
-  await dialog.getByText('This order has changed meanwhile: Ordered.').waitFor();
+  await dialog.getByText('This order has changed: Ordered.').waitFor();
 });
 
 test('with an Enter too many nothing more is paid, neither the rest nor the next order', async () => {
@@ -243,7 +243,7 @@ test('a cheque that is noted is not filled in again, and a wrong "Paid" is taken
   await manager.put(`/api/purchase-orders/${order.id}`, { items, paymentStatus: 'paid' });
   const page = await open.pageOf(manager, '/purchases');
   await page.getByRole('article', { name: 'Flour Mill' }).getByRole('button', { name: 'Edit' }).click();
-  await page.getByRole('button', { name: 'It is not paid' }).click();
+  await page.getByRole('button', { name: 'Mark as not paid' }).click();
   await page.getByRole('button', { name: 'Save Changes' }).click();
   await page.getByRole('article', { name: 'Flour Mill' }).getByText('Not Paid').waitFor();
 
@@ -254,6 +254,6 @@ test('a cheque that is noted is not filled in again, and a wrong "Paid" is taken
   const part = page.getByLabel('Amount', { exact: true });
   expect(await part.isDisabled()).toBe(true);
   await enter(page.getByLabel('Quantity Flour'), '11');
-  await page.getByText('The order costs more than was noted as paid.').waitFor();
+  await page.getByText('The order costs more than the payments noted here.').waitFor();
   expect(await part.isEnabled()).toBe(true);
 });

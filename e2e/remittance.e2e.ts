@@ -106,19 +106,19 @@ test('who corrects yesterday’s remittance reads whose shift it changes, and a 
   const edit = page.getByRole('button', { name: 'Edit', exact: true });
   await edit.nth(1).waitFor();
   await edit.first().click();
-  await page.getByText('Counts as handed out now.').waitFor();
+  await page.getByText('This counts as cash paid out now.').waitFor();
   // A cash-in that was taken for a cash-out was paid in cash.
   await page.getByRole('button', { name: 'CASH IN' }).click();
   await page.getByRole('button', { name: '💵 Cash', pressed: true }).waitFor();
   await page.getByRole('button', { name: 'CASH OUT' }).click();
   expect(await page.getByLabel('Fee included in e-wallet transfer').isChecked()).toBe(true);
   await page.getByLabel('Status').selectOption('Completed');
-  await page.getByText('Counts as handed out now.').waitFor({ state: 'detached' });
+  await page.getByText('This counts as cash paid out now.').waitFor({ state: 'detached' });
   await page.getByRole('button', { name: 'Save Changes' }).click();
   await edit.last().click();
   await page.getByText('This changes the shift of').waitFor();
 
   await page.goto('/');
   await page.getByRole('button', { name: '○ Open Register' }).click();
-  await page.getByText('You also have a register open since').waitFor();
+  await page.getByText('You also have a register open on another device').waitFor();
 });

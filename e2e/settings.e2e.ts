@@ -28,7 +28,7 @@ test('an owner sets the shop up while somebody else changes something too', asyn
   await field('Account number').last().fill('09175550148');
   await page.getByPlaceholder('Label (e.g. E-Wallet 1)').fill('');
   await button('Save E-Wallet Accounts').click();
-  await page.getByText('Save failed: Each account needs a name, or remove it.').waitFor();
+  await page.getByText('Save failed: Give each account a name, or remove it.').waitFor();
   await page.getByPlaceholder('Label (e.g. E-Wallet 1)').fill('Counter');
   await owner.put('/api/settings', { ewalletAccounts: [{ label: 'Office' }] });
   await button('Save E-Wallet Accounts').click();

@@ -91,7 +91,7 @@ test('a till that a new owner password has shut out asks for the account once, a
   await signOut(page);
   // A slip on the way to the next cashier.
   await page.getByRole('button', { name: 'Sign in with a different account' }).click();
-  await page.getByRole('dialog').getByText('To change cashiers, use the fields above.').waitFor();
+  await page.getByRole('dialog').getByText('To change cashiers only, press Cancel').waitFor();
   await page.getByRole('button', { name: 'Cancel' }).click();
   await page.context().clearCookies();
   await signIn(page, 'admin', PASSWORD);
@@ -128,9 +128,9 @@ test('who is dismissed at work is signed out', async () => {
   await page.getByText('Online').waitFor();
   await owner.put(`/api/users/${cashier.user.id}`, { active: false });
   // At the latest when the till looks for its register.
-  await page.getByText('This login may no longer be used.').waitFor();
+  await page.getByText('This login was disabled.').waitFor();
   await page.reload();
-  await page.getByText('This login may no longer be used.').waitFor();
+  await page.getByText('This login was disabled.').waitFor();
 });
 
 test('who signed out without a connection stays signed out', async () => {
@@ -190,7 +190,7 @@ test('a browser that nobody touches signs out after twelve hours', async () => {
   await page.clock.fastForward('11:30:00');
   expect(await page.getByText('Staff Login').isVisible()).toBe(false);
   await page.clock.fastForward('00:32:00');
-  await page.getByText('Nobody had touched this browser for 12 hours.').waitFor();
+  await page.getByText('This browser was not used for 12 hours.').waitFor();
 });
 
 test('changes made elsewhere arrive, also after the server was away', async () => {
@@ -223,7 +223,7 @@ test('a screen that could not be fetched for want of a connection opens once tha
   const page = await signedInPage();
   await page.context().setOffline(true);
   await page.getByRole('link', { name: 'Books' }).click();
-  await page.getByText('This page opens by itself as soon as the server answers.').waitFor();
+  await page.getByText('This page opens automatically when the connection is back.').waitFor();
   await page.context().setOffline(false);
   await page.getByRole('heading', { name: 'Profit & Loss' }).waitFor();
 });
@@ -268,7 +268,7 @@ test('a private tab that keeps no files names the way out', async () => {
     await route.fulfill({ response, body: refuse + (await response.text()) });
   });
   await page.goto('/');
-  await page.getByText('If it is a private one, open the shop in an ordinary one.').waitFor();
+  await page.getByText('If it is a private tab, open the shop in a normal one.').waitFor();
 });
 
 test('a page that does not start says why', async () => {

@@ -121,11 +121,11 @@ test('who is paid by the hour loses the late deduction with the times of their s
 
   const page = await open.pageOf(owner, '/users');
   await page.getByRole('row', { name: 'Dodong Ramos' }).getByRole('button', { name: 'Edit' }).click();
-  const onTop = page.getByText('the late deduction comes on top');
+  const onTop = page.getByText('the late deduction is taken too');
   await onTop.waitFor();
   const slot = page.getByRole('group', { name: 'Schedule 1' });
   await slot.getByRole('button', { name: 'Delete' }).click();
-  await page.getByText('the hours of Schedule 1 go on counting').waitFor();
+  await page.getByText('the hours of Schedule 1 still apply').waitFor();
   await page.getByRole('button', { name: 'Cancel' }).last().click();
   for (const field of ['Clock In', 'Clock Out']) {
     await slot.getByLabel(field).first().click();
@@ -133,7 +133,7 @@ test('who is paid by the hour loses the late deduction with the times of their s
   }
   await slot.getByRole('button', { name: 'Save Schedule' }).click();
   const question = page.getByRole('dialog', { name: 'Change the hours of days already worked?' });
-  await question.getByText('Late and undertime deductions of these days fall away.').waitFor();
+  await question.getByText('Late and undertime deductions for these days are removed.').waitFor();
   await question.getByRole('button', { name: 'Save Schedule' }).click();
   await onTop.waitFor({ state: 'detached' });
 });

@@ -74,7 +74,7 @@ test('without a connection counts wait on the screen, and nothing is committed',
   await enter(candles, '3');
   await page.getByRole('button', { name: '2. Review & Commit' }).click();
   await page.getByRole('button', { name: 'Commit 1 adjustment' }).click();
-  await page.getByText('What you have counted is kept here and sent again.').waitFor();
+  await page.getByText('Your count is kept here and will be sent again.').waitFor();
   expect(await page.getByRole('dialog').count()).toBe(0);
   await page.context().setOffline(false);
   await page.getByRole('alert').waitFor({ state: 'detached' });

@@ -32,9 +32,9 @@ test('two people change a customer at once: both changes stay, and what is delet
   await one!.getByLabel('Notes').fill('Pays on Fridays');
   await other!.getByRole('button', { name: 'Delete' }).click();
   await other!.getByRole('dialog').getByRole('button', { name: 'Delete' }).click();
-  await one!.getByText('This customer was deleted meanwhile.').waitFor();
+  await one!.getByText('This customer has been deleted.').waitFor();
   await one!.getByRole('button', { name: 'Save' }).click();
-  await one!.getByRole('dialog').getByText('Customer was deleted meanwhile').waitFor();
+  await one!.getByRole('dialog').getByText('Customer has already been deleted').waitFor();
 });
 
 test('a supplier is read once more before it is saved, for a screen that has heard of nothing', async () => {

@@ -65,5 +65,5 @@ test('a build that the system ends leaves the shop open with the version before'
   const shop = spawn(process.execPath, ['scripts/start.mjs'], { cwd: project });
   const [said, complained] = await Promise.all([text(shop.stdout), text(shop.stderr)]);
   expect(said).toContain('The version before is open.');
-  expect(complained).toMatch(/lacks memory: .*\nUntil then the shop stays with the version before\.\n$/);
+  expect(complained).toMatch(/too little free memory: .*\nUntil then, Orvek runs the previous version\.\n$/);
 });

@@ -52,9 +52,9 @@ export function attemptWith<T>(file: string, task: () => T): T {
     const result = errcode & 0xff;
     // Cashiers read these messages, too.
     if (result === DISK_FULL || (result === FILE_FAILED && hasNoRoom(file))) {
-      throw new DatabaseError("The disk of the shop's server is full. Make room on it.", DISK_FULL);
+      throw new DatabaseError("The disk of the shop's computer is full. Free some space on it.", DISK_FULL);
     }
-    if (result === FILE_DAMAGED) throw new DatabaseError("The shop's data is damaged. Go back to a backup.", result);
+    if (result === FILE_DAMAGED) throw new DatabaseError("The shop's data is damaged. Restore a backup.", result);
     throw new DatabaseError(message, result);
   }
 }

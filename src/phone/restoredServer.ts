@@ -21,7 +21,7 @@ export class ServerRestored extends Error {
     /** The time of the last change that both know. */
     readonly restoredTo: number,
   ) {
-    super('The store server was restored from an older copy.');
+    super('The store server was restored from an older backup.');
   }
 }
 

@@ -21,13 +21,13 @@ export async function startOfflineApi(onWaiting: () => void): Promise<StartedEng
     throw new Error(`Phones need an address that begins with https:// — ${whatToDo}`);
   }
   if (!navigator.storage?.getDirectory) {
-    throw new Error("this browser can't keep the shop's data — update it, or use another one");
+    throw new Error("this browser can't save the shop's data — update it, or use another one");
   }
   stage('bootstrap:openDb');
   const { database, recoveryReason } = await openDeviceDatabase(onWaiting).catch(async (error) => {
     // Browsers store no files in a private tab. An iPhone then only reports an "unknown transient reason".
     await navigator.storage.getDirectory().catch(() => {
-      throw new Error("This tab can't keep the shop's data. If it is a private one, open the shop in an ordinary one.");
+      throw new Error("This tab can't save the shop's data. If it is a private tab, open the shop in a normal one.");
     });
     throw error;
   });

@@ -110,7 +110,7 @@ export async function renewAdminLogin(work: Work, orvekAccountId: number) {
       .orderBy(desc(usersTable.isMainAdmin), desc(usersTable.active), asc(usersTable.id))
       .limit(1)
       .get();
-    const { id, username } = found ?? refuse(409, 'This shop has no administrator.');
+    const { id, username } = found ?? refuse(409, 'This shop has no admin.');
     const back = { role: 'admin', active: true, employmentStatus: 'active', terminatedAt: null } as const;
     await updateRow(tx, usersTable, id, { ...back, passwordHash }, newStaff(tx));
     return { id, username };

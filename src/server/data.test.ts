@@ -16,7 +16,7 @@ test('a start with damaged data fails, and advises to restore a backup', async (
   await server.close();
   const file = openSync(join(dataDir, 'orvek.db'), 'r+');
   writeSync(file, Buffer.alloc(Number(size), 'x'), 0, Number(size), (Number(page) - 1) * Number(size));
-  await expect(startServer(settings)).rejects.toThrow(/is damaged\. Go back to a backup/);
+  await expect(startServer(settings)).rejects.toThrow(/is damaged\. Restore a backup/);
   rmSync(dataDir, { recursive: true });
 });
 
@@ -24,6 +24,6 @@ test('a start fails with advice if a container has made a folder in place of the
   const dataDir = mkdtempSync(join(tmpdir(), 'orvek-data-'));
   mkdirSync(join(dataDir, 'orvek.db'));
   const settings = { ...readSettings({}), port: 0, phonePort: 0, host: '127.0.0.1', dataDir };
-  await expect(startServer(settings)).rejects.toThrow(/Look whether orvek\.db there is a file/);
+  await expect(startServer(settings)).rejects.toThrow(/Check that orvek\.db in that folder is a file/);
   rmSync(dataDir, { recursive: true });
 });

@@ -40,7 +40,7 @@ export function explainFault(dataDir: string, error: unknown): unknown {
   for (let cause = error; cause instanceof Error; cause = cause.cause) {
     const { code = '' } = cause as NodeJS.ErrnoException | DatabaseError;
     if (code === DISK_FULL || code === 'ENOSPC') {
-      return new SettingError(`The disk is full. Make room on the one that holds ${dataDir}, then start again.`);
+      return new SettingError(`The disk with ${dataDir} is full. Free some space on it, then start Orvek again.`);
     }
     if (code === FILE_DAMAGED || code === NOT_A_DATABASE) {
       const wayOut = 'Restore a backup, or set DATA_DIR to another folder.';

@@ -31,10 +31,12 @@ test('answered changes survive kill -9, and a second start does not disturb the 
   await browser.post('/api/auth/login', { username: body.posAdminUsername, password: body.posAdminPassword });
   const { port } = new URL(first.url);
   const second = await start(port);
-  expect(second.output).toBe(`Port ${port} is taken. End the program that uses it, or set PORT to another.\n`);
+  expect(second.output).toBe(
+    `Port ${port} is already in use. Stop the program that uses it, or set PORT to another port.\n`,
+  );
   expect(await once(second.server, 'exit')).toEqual([1, null]);
   const elsewhere = await start('0');
-  expect(elsewhere.output).toMatch(/^This data folder is in use by another Orvek/);
+  expect(elsewhere.output).toMatch(/^Another Orvek is using this data folder/);
   expect(await once(elsewhere.server, 'exit')).toEqual([1, null]);
 
   // The terminal is closed, and then the server has something to log.

@@ -86,7 +86,7 @@ test('nobody approves or cancels what they have not seen', async () => {
   const hours = { type: 'overtime', targetDate: '2026-01-05', hoursDecimal: 2 };
   const { body: seen } = await cashier.post(path, hours);
   const { body: now } = await cashier.patch(`${path}/${seen.id}`, { ...hours, hoursDecimal: 20 });
-  const refusal = { status: 409, body: { error: 'This request was changed meanwhile. Look at it first.' } };
+  const refusal = { status: 409, body: { error: 'This request has changed. Check it, then try again.' } };
   const approve = (shownAt: string) => admin.post(`${path}/${seen.id}/decide`, { approve: true, shownAt });
   expect(await approve(seen.updatedAt)).toMatchObject(refusal);
   expect((await approve(now.updatedAt)).body).toMatchObject({ status: 'approved', hoursDecimal: '20.00' });
@@ -222,7 +222,7 @@ test('who oversees branches sees their own requests too, and leaves them to an a
 
   const scope = { orvekAccountId: 2, userId: overseer.user.id, branchId, syncId: 'own branch' };
   await shop.db.insert(userBranchScopesTable).values(scope);
-  const refusal = { status: 403, body: { error: 'Only an admin decides on your own requests.' } };
+  const refusal = { status: 403, body: { error: 'Only an admin can approve or reject your own requests.' } };
   expect(await overseer.post(`${path}/${id}/decide`, { approve: true })).toMatchObject(refusal);
   for (const each of [id, await ask(admin)]) expect((await decide(each)).status).toBe(200);
 });

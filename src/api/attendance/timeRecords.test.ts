@@ -63,7 +63,7 @@ test('an administrator enters and corrects what the clock has missed, once', asy
     });
     expect((await enter({ ...form, syncId: 'other', ...backwards })).status).toBe(400);
   }
-  expect((await enter({ clockIn: at('2026-12-21T08:00') })).body.error).toContain('still to come');
+  expect((await enter({ clockIn: at('2026-12-21T08:00') })).body.error).toContain('in the future');
   const night = await enter({ clockIn: at('2026-12-18T22:00'), clockOut: at('2026-12-19T06:00') });
   expect(night.body).toMatchObject({ durationMinutes: 480, dayBucket: '2026-12-18' });
   expect((await edit({ clockOut: at('2026-12-18T12:30') })).body).toMatchObject({ durationMinutes: 270 });

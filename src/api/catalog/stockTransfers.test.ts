@@ -85,7 +85,7 @@ test('a product that is deleted in transit does not keep the others from arrivin
 
   const lost = await approved();
   await device.ask('DELETE', `/products/${productId}`);
-  expect((await step(lost, 'send')).body.error).toBe('All its products were deleted. Cancel this transfer.');
+  expect((await step(lost, 'send')).body.error).toBe('All products in this transfer were deleted. Cancel it.');
   expect((await step(lost, 'cancel')).body.status).toBe('cancelled');
 });
 

@@ -71,7 +71,7 @@ export function headersToObject(headers: DispatchRequest['headers']): Readonly<R
 /** Reads a body as a JSON object, whatever its content type. An empty body is an object without fields. */
 export function parseBody(body: unknown): Body {
   const value = typeof body === 'string' ? readJson(body.trim() || '{}') : (body ?? {});
-  if (!isObject(value)) throw new RequestError(400, 'This request cannot be read: it is no JSON object.');
+  if (!isObject(value)) throw new RequestError(400, 'This request cannot be read: it is not a JSON object.');
   return value;
 }
 
@@ -83,7 +83,7 @@ function readJson(text: string): unknown {
   try {
     value = JSON.parse(text) ?? {};
   } catch {
-    throw new RequestError(400, 'This request cannot be read: it is no JSON.');
+    throw new RequestError(400, 'This request cannot be read: it is not JSON.');
   }
   refuseUnusable(value);
   return value;

@@ -107,7 +107,7 @@ test('a cashier can note how an order will be paid, but not mark it as paid', as
   const goods = { productId: 1, productName: 'Soap', quantity: 10, unitCost: 100, orderMode: 'retail' };
   const edit = async (person: TestBrowser | undefined, details: object, quantity = 10) =>
     (await person!.put(`/api/purchase-orders/${orderId}`, { items: [{ ...goods, quantity }], ...details })).body;
-  const refusal = "Only an admin or manager can mark an order as Paid. Record what was paid with 'Pay'.";
+  const refusal = "Only an admin or manager can mark an order as Paid. Record the payment with 'Pay'.";
   const part = { type: 'cheque', amount: 900, reference: '12' };
   for (const paid of [{ paymentStatus: 'paid' }, { paymentSplits: [part, { type: 'cash', amount: 100 }] }]) {
     expect(await edit(cashier, paid)).toEqual({ error: refusal });
@@ -133,7 +133,7 @@ test('only an administrator can cancel an order whose goods were received', asyn
   const delivery = { receivedItems: [{ ...goods, receivedQty: 16 }], markComplete: false };
   await cashier!.post(`/api/purchase-orders/${orderId}/receive`, delivery);
   await pay(manager, 200);
-  const refusal = 'Its goods have come, and ₱1,400.00 is still owed. Only an administrator can cancel it.';
+  const refusal = 'Its goods were received, and ₱1,400.00 is still owed. Only an admin can cancel it.';
   for (const person of [cashier, manager]) expect(await status(person, 'cancelled')).toBe(refusal);
   // Another status in between makes no difference.
   await status(cashier, 'ordered');
@@ -142,12 +142,12 @@ test('only an administrator can cancel an order whose goods were received', asyn
   expect(closed.body).toMatchObject({ status: 'received', totalCost: 1600 });
   expect(await status(manager, 'cancelled')).toBe(refusal);
   const { payment } = (await pay(manager, 1400)).body;
-  const paid = 'Its goods have come and are paid for. Only an administrator can cancel it.';
+  const paid = 'Its goods were received and paid for. Only an admin can cancel it.';
   for (const person of [cashier, manager]) expect(await status(person, 'cancelled')).toBe(paid);
   await manager!.delete(path(`/${payment.id}`));
   const asShown = { status: 'cancelled', shownOwed: 1000 };
   expect((await admin!.patch(`/api/purchase-orders/${orderId}/status`, asShown)).body.error).toBe(
-    'This order has changed meanwhile: ₱1400.00 owed for its goods.',
+    'This order has changed: ₱1400.00 owed for its goods.',
   );
   expect(await status(admin, 'cancelled')).toBe('cancelled');
 });

@@ -51,10 +51,10 @@ test('an action is refused if the order has changed since the person saw it', as
   await device.ask('POST', `/purchase-orders/${id}/payments`, { amount: 500, method: 'fund' });
   const refusal = async (method: string, path: string, body: object = {}) =>
     (await device.ask(method, `/purchase-orders/${id}${path}`, { ...shown, ...body })).body?.error;
-  expect(await refusal('DELETE', '')).toBe('This order has changed meanwhile: ₱500.00 paid.');
+  expect(await refusal('DELETE', '')).toBe('This order has changed: ₱500.00 paid.');
   const receivedItems = [{ ...item, receivedQty: 10 }];
   await device.ask('POST', `/purchase-orders/${id}/receive`, { receivedItems });
-  const received = 'This order has changed meanwhile: Received.';
+  const received = 'This order has changed: Received.';
   expect(await refusal('DELETE', '')).toBe(received);
   for (const status of ['ordered', 'cancelled']) expect(await refusal('PATCH', '/status', { status })).toBe(received);
   for (const act of ['mark-complete', 'close-partial']) expect(await refusal('POST', `/${act}`)).toBe(received);

@@ -140,7 +140,7 @@ function editedPaymentLabels({ body, session }: RouteRequest, order: StoredPurch
   if (noteObstacle(order, maySettle) && !(maySettle && saysHowPaid(body))) return {};
   const labels = readPaymentLabels(body, totalCost, UNPAID);
   if (!mayNote(labels.paymentStatus, maySettle)) {
-    refuse(403, "Only an admin or manager can mark an order as Paid. Record what was paid with 'Pay'.");
+    refuse(403, "Only an admin or manager can mark an order as Paid. Record the payment with 'Pay'.");
   }
   return labels;
 }

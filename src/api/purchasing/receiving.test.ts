@@ -338,7 +338,7 @@ test('a completed order can be reopened, corrected and paid as billed', async ()
 
 test.each([
   ['anybody cancels it', 0, 'cancelled', /^Only ordered, pending/],
-  ['what was paid for it stays', 100, /^Its goods were taken back, but ₱100.00 was paid/, /^received$/],
+  ['what was paid for it stays', 100, /^Its goods were taken out of stock again, but ₱100.00 was paid/, /^received$/],
 ])('once an order that was received by mistake is taken back, %s', async (_, amount, cancelled, closed) => {
   const productId = await newProduct();
   const { id } = await order([{ productId }], { extraCharges: [{ label: 'Freight', amount: 50 }] });

@@ -163,7 +163,7 @@ test.each([
   [400, 'No branches to merge.', { keepId: MAIN, mergeIds: [MAIN, 'x', MAIN + 0.5] }],
   [404, 'Branch 3 not found for this tenant.', { keepId: MAIN, mergeIds: [ANNEX, FOREIGN] }],
   [409, 'Cannot delete the Main branch.', { keepId: ANNEX, mergeIds: [MAIN] }],
-  [500, expect.stringMatching(/^Merge failed: goods were transferred/), { keepId: MAIN, mergeIds: [ANNEX] }],
+  [500, expect.stringMatching(/^Merge failed: .* has stock transfers/), { keepId: MAIN, mergeIds: [ANNEX] }],
 ])('a merge refused with %i "%s" changes nothing', async (status, error, sent) => {
   await db.insert(ordersTable).values({ ...sale, branchId: ANNEX });
   await db.insert(stockTransfersTable).values(transfer);

@@ -120,7 +120,7 @@ test('a sale has one invoice number, whoever asks for it and however often', asy
   await phone.goOnline(true);
   expect((await number(till, own)).body).toEqual(numbered);
   await expect(phone.ask('POST', `/orders/${unknown}/invoice`, invoice)).rejects.toMatchObject({
-    actual: [409, 'Only the device that made this sale can number its invoice.'],
+    actual: [409, 'Only the device that made this sale can issue its invoice.'],
   });
 });
 

@@ -57,7 +57,7 @@ function ShortagesCard() {
   ];
   return (
     <Card title={`Cash Shortages · ${outstanding?.length ?? 0} outstanding`}>
-      <Loaded query={reports} failed="Couldn't load the closes of the registers">
+      <Loaded query={reports} failed="Couldn't load the closing reports">
         {() => (
           <Loaded query={deductions} failed="Couldn't load the payroll deductions">
             {() => (

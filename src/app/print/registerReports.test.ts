@@ -130,7 +130,7 @@ test('a reading lists its receipts, deducts refunds and ignores voided sales', (
   );
   for (const line of [
     'MIN: 24001',
-    'Taken back of earlier shifts -₱75.00',
+    'Refunds/voids of earlier shifts -₱75.00',
     Z_NUMBER_TO_COME,
     'Beginning OR # A',
     'Ending OR # C',

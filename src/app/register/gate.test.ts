@@ -31,6 +31,6 @@ test('a person without a register is told whose register is open', () => {
     missingRegister({ ...registerGate(1, null, active), isLoading: false });
   expect(lack(null)).toBe('No open register on this device. Open the register first.');
   expect(lack(openedBy(2, 'Bea'))).toBe(
-    'Bea has the register open on this device, and can do it there. If Bea is away: Sell, Take Over Terminal.',
+    'Only Bea can do this here, because their register is open on this device. If they are away, open Sell and press Take Over Terminal.',
   );
 });

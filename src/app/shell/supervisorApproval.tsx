@@ -156,7 +156,7 @@ export function useSignature({
     supervisor,
     verifying,
     error,
-    missing: !(username && password) && 'Type the username and the password of a supervisor.',
+    missing: !(username && password) && 'Enter the username and the password of a supervisor.',
     type(changes: { username?: string; password?: string }) {
       setTyped({ username, password, ...changes });
       setError('');

@@ -15,8 +15,8 @@ test('a failed load names its cause', () => {
 test('a refusal is told in the words of the server', () => {
   expect(refusalMessage(answer(409, { error: 'Already closed.' }))).toBe('Already closed.');
   const gone = (method: string, error: string) => refusalMessage({ ...answer(404, { error }), method });
-  expect(gone('PUT', 'Customer not found')).toContain('Customer was deleted meanwhile');
-  expect(gone('PUT', 'Not found')).toContain('This was deleted meanwhile');
+  expect(gone('PUT', 'Customer not found')).toContain('Customer has already been deleted');
+  expect(gone('PUT', 'Not found')).toContain('This has already been deleted');
   expect(gone('GET', 'Customer not found')).toBe('Customer not found');
   expect(refusalMessage(answer(500, '<html>'))).toBe('HTTP 500');
   expect(refusalMessage(new TypeError('Load failed'))).toContain('server does not answer');

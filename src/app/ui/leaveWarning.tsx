@@ -57,7 +57,7 @@ export function LeaveWarning({ when }: { when: boolean }) {
       }}
       onClose={() => setLeave(undefined)}
     >
-      What you have changed on this page will be lost.
+      Your changes on this page will be lost.
     </ConfirmDialog>
   );
 }

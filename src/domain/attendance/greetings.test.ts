@@ -10,7 +10,8 @@ const scanned = (result: Partial<AttendanceScanResult>): AttendanceScanResult =>
   ...result,
 });
 
-const ASKED = 'Leaving? You are done. Just arrived? Scan again to clock in, and tell your manager.';
+const ASKED =
+  'You were clocked in for 15h 0m. If you are leaving, you are done. If you have just arrived, scan again to clock in, and tell your manager.';
 
 test.each<[Partial<AttendanceScanResult>, string, string | undefined]>([
   [{ lateBy: 5 }, 'Welcome, Ana — clocked in at 08:05', 'Scheduled 08:00 — on time'],
@@ -23,11 +24,7 @@ test.each<[Partial<AttendanceScanResult>, string, string | undefined]>([
   [{ lateBy: -6 }, 'Welcome, Ana — clocked in at 08:05', 'Scheduled 08:00 — 6 min early'],
   [{ lateBy: null }, 'Welcome, Ana — clocked in at 08:05', undefined],
   [{ action: 'clock_out', durationMinutes: 125 }, 'Goodbye, Ana — clocked out at 08:05', 'Shift duration: 2h 5m'],
-  [
-    { action: 'clock_out', durationMinutes: 900, isWholeDuty: false },
-    'Ana — clocked out at 08:05',
-    `After 15h 0m. ${ASKED}`,
-  ],
+  [{ action: 'clock_out', durationMinutes: 900, isWholeDuty: false }, 'Ana — clocked out at 08:05', ASKED],
   [
     { action: 'clock_out', durationMinutes: 1447, isWholeDuty: true },
     'Goodbye, Ana — clocked out at 08:05',
@@ -37,7 +34,7 @@ test.each<[Partial<AttendanceScanResult>, string, string | undefined]>([
   [
     { action: 'clock_out', durationMinutes: 900, isWholeDuty: false, alreadyRecorded: true },
     'Ana — clocked out at 08:05',
-    `After 15h 0m. ${ASKED}`,
+    ASKED,
   ],
   [
     { action: 'clock_out', alreadyRecorded: true },

@@ -64,7 +64,7 @@ test.each([
   ['Soap,1e999,box', ['pricePiece must be a number ≥ 0']],
   [`${'x'.repeat(10_000)},1,`, ['name is longer than 200 characters']],
   ['12" ruler,35,', ['a quotation mark is not closed']],
-  ['Soap,20,unit,4.80011E+12', [/^barcode 4.80011E\+12 has lost its digits/]],
+  ['Soap,20,unit,4.80011E+12', [/^barcode 4.80011E\+12 is missing digits/]],
   ['Soap,20,unit,"4800110000001,E+12"', []],
 ])('an invalid row lists its errors', (line, errors) => {
   const expected = errors.map((error) => expect.stringMatching(error));

@@ -295,7 +295,7 @@ test('what is to be taken from a pay and is more than that is told from payday o
     notDeducted({ ...given, periodAdjustments: [], adjustments: [loan] }),
     notDeducted({ adjustments: [loan] }),
   ]).toEqual([1800, 0]);
-  expect(payslipOf(pay(given)).notDeducted).toBe('More was to be deducted than earned: ₱1,800.00 not deducted.');
+  expect(payslipOf(pay(given)).notDeducted).toBe('Deductions were higher than the pay: ₱1,800.00 not deducted.');
   // Whoever was away for a month of 26 workdays has lost more than their rate, and owes nothing for it.
   const away = { payType: 'monthly', payRate: '11000', paySchedule: 'monthly_last' } as const;
   const absent = {

@@ -27,7 +27,7 @@ export interface PaidDays {
   isByHour?: boolean;
 }
 
-/** "This period runs until Dec 31. …": of one that is paid and may still grow. */
+/** "This period ends on Dec 31. …": of one that is paid and may still grow. */
 export const openPeriodText = (lastDay: string): string =>
   `This period ${lastDay < todayLocalDate() ? 'ended' : 'ends'} on ${shortDayLabel(lastDay)}. If the payslip shows more than was paid, pay the difference separately.`;
 

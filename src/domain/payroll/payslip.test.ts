@@ -57,7 +57,7 @@ test('overtime that is in the regular pay says that it is the premium only', () 
   });
   expect(written(item).earnings).toEqual([
     'Regular pay 1000.00 | 10.00 hrs × ₱100.00/hr',
-    'Overtime (3.00h) 190.00 | 2.00h premium only: in the regular pay',
+    'Overtime (3.00h) 190.00 | 2.00h: premium only, rest in regular pay',
   ]);
 });
 

@@ -31,11 +31,11 @@ test.each([
   [{}, ['Not Paid']],
   [{ amountPaid: 300 }, ['Partial · ₱700.00 left']],
   [{ amountPaid: 999.996 }, ['Paid']],
-  [{ amountToApprove: 400 }, ['⏳ ₱400.00 paid, to approve']],
-  [{ amountPaid: 300, amountToApprove: 400 }, ['Partial · ₱700.00 left', '⏳ ₱400.00 paid, to approve']],
+  [{ amountToApprove: 400 }, ['⏳ ₱400.00 paid, for approval']],
+  [{ amountPaid: 300, amountToApprove: 400 }, ['Partial · ₱700.00 left', '⏳ ₱400.00 paid, for approval']],
   [{ paymentStatus: 'paid' }, ['Marked Paid']],
   [{ paymentStatus: 'paid', amountPaid: 300 }, ['Partial · ₱700.00 left']],
-  [{ paymentStatus: 'paid', amountToApprove: 400 }, ['⏳ ₱400.00 paid, to approve']],
+  [{ paymentStatus: 'paid', amountToApprove: 400 }, ['⏳ ₱400.00 paid, for approval']],
 ])('an order with %o has the badges %o', (details, texts) => {
   expect(paymentBadges(order(details)).map(([text]) => text)).toEqual(texts);
 });
@@ -45,8 +45,8 @@ const bill = { status: 'expense', expenseCategory: 'Utilities' };
 test.each([
   [bill, 24_500, '₱22,050.00 more was paid than the bill says.'],
   [{ ...bill, status: 'cancelled' }, 24_500, '₱22,050.00 more was paid than the bill says.'],
-  [{ status: 'received' }, 24_500, '₱22,050.00 more was paid than came.'],
-  [{ status: 'cancelled' }, 24_500, '₱22,050.00 more was paid than came.'],
+  [{ status: 'received' }, 24_500, '₱22,050.00 more was paid than the received goods cost.'],
+  [{ status: 'cancelled' }, 24_500, '₱22,050.00 more was paid than the received goods cost.'],
   [{ status: 'ordered' }, 24_500, '₱22,050.00 more was paid than the order says.'],
   [{ ...bill, amountToApprove: 4500 }, 0, '₱2,050.00 more was paid than the bill says.'],
   [bill, 2450, false],

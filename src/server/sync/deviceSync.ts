@@ -92,7 +92,7 @@ export function deviceSync(dispatch: Dispatch): RouterShim {
 async function refuseIfRestored(req: RouteRequest): Promise<void> {
   const { heardOf } = req.body;
   const time = typeof heardOf === 'number' ? await findRestorePoint(req, heardOf) : undefined;
-  if (time !== undefined) refuse(409, 'This server was restored from an older copy.', { restoredTo: time });
+  if (time !== undefined) refuse(409, 'This server was restored from an older backup.', { restoredTo: time });
 }
 
 const MOST_ENTRIES = 50;
@@ -140,7 +140,7 @@ async function administratorSession(work: Work): Promise<StaffSession> {
     .limit(1)
     .get();
   const session = new StaffSession({ orvekAccountId: work.orvekAccountId });
-  session.signIn(administrator ?? refuse(403, 'This account has no active administrator.'));
+  session.signIn(administrator ?? refuse(403, 'This account has no active admin.'));
   return session;
 }
 

@@ -160,11 +160,11 @@ async function deleteRecord(work: Work, table: SQLiteTable, record: Body, arriva
   if (!id) return dropRecord(work, table, record, arrival);
   if (table === usersTable && (await isIndispensable(work, (await findRow(work, usersTable, id))!))) {
     await resendPerson(work, usersTable, id);
-    return { status: 'skipped', error: 'The shop cannot be without an administrator.' };
+    return { status: 'skipped', error: "The shop can't be without an admin." };
   }
   const r = attendanceRequestsTable;
   if (table === r && record.status === 'pending' && (await keepDecided(work, r, await findRow(work, r, id)))) {
-    return { status: 'skipped', error: 'This request was approved meanwhile.' };
+    return { status: 'skipped', error: 'This request has already been approved.' };
   }
   const { deletedAt } = record;
   if (table === purchaseOrderPaymentsTable && timeIn(deletedAt)) {
@@ -177,7 +177,7 @@ async function deleteRecord(work: Work, table: SQLiteTable, record: Body, arriva
       // On the device she was deleted, which entered her payments in the registers. These entries have arrived already.
       await forgetKeptPayments(work, isHers);
       await resendPerson(work, customersTable, id);
-      return { status: 'skipped', error: 'This customer has bought on credit meanwhile.' };
+      return { status: 'skipped', error: 'This customer has new purchases on credit.' };
     }
     await keepPayments(work, isHers);
   }

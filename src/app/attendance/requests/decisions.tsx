@@ -76,7 +76,7 @@ export function useDecisions(staff: readonly StaffUser[], onDecided?: () => void
 const bringsPay = ({ type, leaveKind }: AttendanceRequest) =>
   type === 'overtime' || type === 'offset' || leaveKind === 'paid';
 
-/** After "Ana is paid"; nothing where the next pay has all of it by itself. */
+/** After "Ana was already paid"; nothing where the next pay has all of it by itself. */
 function toPayFor(request: AttendanceRequest, { until, openUntil, isByHour }: PaidDays): string {
   const premium =
     isByHour && request.type === 'overtime'

@@ -33,7 +33,7 @@ export function CategoriesDialog({ onClose }: { onClose: () => void }) {
       <InlineForm
         act="+ Add"
         className="flex-wrap gap-2"
-        obstacle={!name.trim() && 'Type the name of the category.'}
+        obstacle={!name.trim() && 'Enter the name of the category.'}
         save={async (syncId) => {
           // Whoever types another name after a lost answer wants both.
           await createCategory({ name: name.trim(), syncId: `${syncId} ${name.trim()}` });

@@ -84,7 +84,7 @@ function Authority({ onBack, onClose }: { onBack: () => void; onClose: () => voi
   const areSame = !!one?.username && one.username === other?.username;
   const isComplete =
     mode === 'owner' ? ownerPassword !== '' : adminApprovals.every(({ username, password }) => username && password);
-  const missing = mode === 'owner' ? 'Type the owner password.' : 'Type the usernames and passwords of two admins.';
+  const missing = mode === 'owner' ? 'Enter the owner password.' : 'Enter the usernames and passwords of two admins.';
 
   return (
     <FormDialog

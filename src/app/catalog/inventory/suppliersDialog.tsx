@@ -144,7 +144,7 @@ function SupplierEditor({ supplier, onClose }: { supplier?: Supplier; onClose: (
       title={supplier ? 'Edit Supplier' : 'Add Supplier'}
       over
       act={supplier ? 'Update' : 'Create'}
-      obstacle={!companyName.trim() && 'Type the name of the supplier.'}
+      obstacle={!companyName.trim() && 'Enter the name of the supplier.'}
       draft={draft}
       save={save}
       onClose={onClose}

@@ -38,7 +38,7 @@ export function StartStockTakeModal({ onClose }: { onClose: () => void }) {
       doing="Starting…"
       size="large"
       byEnter
-      obstacle={!name.trim() && 'Type a name for the session'}
+      obstacle={!name.trim() && 'Enter a name for the session'}
       save={start}
       onClose={onClose}
     >

@@ -198,7 +198,7 @@ function ReferrerField({
             }}
           />
         </Field>
-        <Button obstacle={!code.trim() && 'Type the referral code first.'} busy={isBusy && '…'} onClick={lookUp}>
+        <Button obstacle={!code.trim() && 'Enter the referral code first.'} busy={isBusy && '…'} onClick={lookUp}>
           Look up
         </Button>
       </div>

@@ -27,7 +27,7 @@ export function EditExpenseDialog({ expense, onClose }: { expense: RegisterExpen
       act="Save"
       obstacle={
         (!form.category && 'Category cannot be empty.') ||
-        (!(form.amount > 0) && 'Type the amount.') ||
+        (!(form.amount > 0) && 'Enter the amount.') ||
         (!form.salesInvoiceNumber && 'Sales Invoice Number cannot be empty. Use 0 for non-invoiced goods.')
       }
       byEnter

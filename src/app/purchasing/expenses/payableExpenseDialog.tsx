@@ -36,7 +36,7 @@ export function PayableExpenseDialog({ expense, onClose }: { expense?: PurchaseO
       title={expense ? 'Edit Payable Expense' : 'Payable Expense'}
       act={`${expense ? 'Save Changes' : 'Create Payable Expense'} − ${formatMoney(amount)}`}
       size="large"
-      obstacle={(!(amount > 0) && 'Type the amount.') || (!category && 'Pick a category.')}
+      obstacle={(!(amount > 0) && 'Enter the amount.') || (!category && 'Pick a category.')}
       byEnter
       save={() => record(send)}
       onClose={onClose}

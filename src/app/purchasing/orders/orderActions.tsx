@@ -76,7 +76,7 @@ function cancelQuestion(order: PurchaseOrder): Question {
   const paid = `The goods were taken out of stock again. The ${formatMoney(order.amountPaid)} already paid stays on record.`;
   return {
     title: 'Cancel this PO?',
-    text: isHere(order) ? `Some goods were received. They stay in stock${debt}.` : hasCome(order) ? paid : undefined,
+    text: isHere(order) ? `Goods were received. They stay in stock${debt}.` : hasCome(order) ? paid : undefined,
     act: 'Cancel Order',
     cancel: 'Keep It',
     run: () => cancelPurchaseOrder(order, owed),

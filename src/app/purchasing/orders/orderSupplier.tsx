@@ -100,7 +100,7 @@ function NewSupplier({
         <Button
           kind="soft"
           busy={isBusy && 'Saving…'}
-          obstacle={!name.trim() && 'Type the company name.'}
+          obstacle={!name.trim() && 'Enter the company name.'}
           onClick={() => act(save)}
         >
           Save & Select

@@ -71,7 +71,7 @@ function Takeover({ register, defaultMode = 'normal', onClose, onSuccess }: Take
   const [isAsking, setIsAsking] = useState(false);
   const count = useTakeoverCount(register, mode === 'normal', typed);
   const obstacle =
-    (mode === 'override' ? !reason.trim() && 'Type the reason.' : count.obstacle) ||
+    (mode === 'override' ? !reason.trim() && 'Enter the reason.' : count.obstacle) ||
     (!approval.supervisor && 'A supervisor has to sign first.');
 
   function finish() {

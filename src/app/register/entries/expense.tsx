@@ -57,7 +57,7 @@ function ExpenseDialog({ fund, onClose }: { fund: CashFund; onClose: () => void 
     ewalletAccountSyncId: accountId,
   };
   const obstacle =
-    (!(amount > 0) && 'Type the amount.') ||
+    (!(amount > 0) && 'Enter the amount.') ||
     (!category && 'Pick a category') ||
     (isPurchase && !supplier && 'Pick a supplier for the Purchase Order') ||
     (byEwallet && !byEwallet.referenceNumber && 'Enter the reference number');

@@ -89,7 +89,7 @@ function PayInOut({
   const { title, note, directions, acts, example } = texts[side];
   const value = readNumber(amount) ?? 0;
   const obstacle =
-    (!(value > 0) && 'Type the amount.') ||
+    (!(value > 0) && 'Enter the amount.') ||
     (!reason.trim() && 'Enter a reason.') ||
     (side === 'ewallet' && account.isMissing && 'Choose the account.') ||
     undefined;

@@ -40,7 +40,7 @@ function PrepaidLoad({ fund, settings, onClose }: { fund: CashFund; settings: Po
   const fee = prepaidLoadFee(amount, settings);
   const total = amount + fee;
   const obstacle =
-    (!phone.trim() && 'Type the phone number.') || (!(amount > 0) && 'Type the load amount.') || undefined;
+    (!phone.trim() && 'Enter the phone number.') || (!(amount > 0) && 'Enter the load amount.') || undefined;
 
   async function send() {
     const load = { phone: phone.trim(), amount, fee, paymentMethod: paidWith, ewalletAccountSyncId };

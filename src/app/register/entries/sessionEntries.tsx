@@ -113,7 +113,7 @@ function EntryEditor({ fundId, entry, onClose }: { fundId: number; entry: CashFu
   const { isBusy, error, act } = useAct();
   const hasReason = entry.type !== 'expense';
   const isComplete = formOf(values).amount > 0 && (!hasReason || values.reason.trim() !== '');
-  const obstacle = !isComplete && (hasReason ? 'Type an amount and a reason' : 'Type an amount');
+  const obstacle = !isComplete && (hasReason ? 'Enter an amount and a reason' : 'Enter an amount');
   const tellObstacle = useObstacle(obstacle);
 
   const save = () =>

@@ -33,7 +33,7 @@ export function FundEntryModal({ onClose }: { onClose: () => void }) {
       title="Add Fund Entry"
       act="Save Entry"
       size="large"
-      obstacle={(!date && 'Choose the date.') || (!(amount > 0) && 'Type the amount.')}
+      obstacle={(!date && 'Choose the date.') || (!(amount > 0) && 'Enter the amount.')}
       byEnter
       save={() =>
         record((syncId) =>

@@ -284,8 +284,8 @@ const referenceObstacle = ({ state }: ReferenceCheck) =>
   (state === 'duplicate' && 'Reference number already used') || (state === 'checking' && 'Checking reference…');
 
 const missingIn = ({ recipientAccount, amount, referenceNumber }: RemittanceForm) =>
-  (!recipientAccount.trim() && 'Type the recipient account or number') ||
-  (!(amount > 0) && 'Type the amount') ||
+  (!recipientAccount.trim() && 'Enter the recipient account or number') ||
+  (!(amount > 0) && 'Enter the amount') ||
   (!referenceNumber?.trim() && 'Enter the reference number');
 
 function withOverride(

@@ -65,7 +65,7 @@ function Dashboard() {
   const sections = useSections();
   const { data: loyalty } = useLoyaltySummary(days, seesAll && settings?.loyaltyEnabled === 'true');
   // The others are answered with their own only.
-  const remitted = toldBy(remittances, !seesAll && 'for administrators');
+  const remitted = toldBy(remittances, !seesAll && 'admins only');
   const summary = typeof remitted === 'object' ? summarizeRemittances(remitted) : remitted;
   const spent = toldBy(expenses, !seesAll && 'see Books');
   const metrics = figures.data;

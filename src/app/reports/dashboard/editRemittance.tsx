@@ -51,7 +51,7 @@ export function EditRemittance({ transaction, onClose }: { transaction: Remittan
       }
       act="Save Changes"
       size="large"
-      obstacle={!form.recipientAccount.trim() && 'Type the recipient account or number'}
+      obstacle={!form.recipientAccount.trim() && 'Enter the recipient account or number'}
       save={async () => {
         await updateRemittance(transaction.id, changes);
         await refresh('/api/remittance');

@@ -53,9 +53,7 @@ export function MonthlyReportDialog({
     const days = monthDays(year, month);
     const [metrics, remittances, expenses] = await Promise.all([
       getDashboard({ ...days, branchId }),
-      may('runTheStore')
-        ? listPeriodRemittances({ ...days, branchId }).then(summarizeRemittances)
-        : 'for administrators',
+      may('runTheStore') ? listPeriodRemittances({ ...days, branchId }).then(summarizeRemittances) : 'admins only',
       may('runTheStore') ? listExpenses({ ...days, branchId }) : 'see Books',
     ]);
     const paper = monthlyReport({

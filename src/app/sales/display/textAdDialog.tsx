@@ -46,7 +46,7 @@ export function TextAdDialog({
       title={ad ? 'Edit Text Ad' : 'Add Text Ad'}
       act={ad ? 'Save' : 'Create'}
       byEnter
-      obstacle={!headline && 'Type the first line of the headline.'}
+      obstacle={!headline && 'Enter the first line of the headline.'}
       save={save}
       onClose={onClose}
     >

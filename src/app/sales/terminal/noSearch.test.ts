@@ -23,30 +23,25 @@ const answer = (text: string, endedBy: 'Enter' | 'scan', till: Partial<Parameter
   return said && `${said.isHeard ? LOUD : ''}${said.says ?? 'nothing'}${said.staysOpen ? STAYS : ''}`;
 };
 
-const howMany = (change: string) =>
-  `${LOUD}How many? Add the product, then ${change}. A name? Type more of it.${STAYS}`;
+const howMany = (change: string) => `${LOUD}Add the product, then ${change}. Or type its full name.${STAYS}`;
 
 test.each([
   // Before anything is in the cart.
-  ['3', {}, howMany('press Enter, then 3')],
-  ['12X', {}, howMany('press Enter, then 12')],
+  ['3', {}, howMany('press Enter, 3, Enter')],
+  ['12X', {}, howMany('press Enter, 12, Enter')],
   ['3', { isByFinger: true }, howMany('change its quantity')],
   ...['555', '0.25', '500', 'kg', 'soap'].map((text) => [text, {}] as const),
   // Quantities, weights and money behind a line.
-  ['3', { line: soap }, `${LOUD}For 3 × Soap press Enter first, then 3.`],
-  ['3x', { line: soap, isByFinger: true }, `${LOUD}For 3 × Soap change its quantity.`],
-  ['50', { line: soap }, `${LOUD}For 50 × Soap press Enter first, then 50. In cash? First press F10.`],
-  ['0.62', { line: pork }, `${LOUD}For 0.62 × Pork press Enter first, then 0.62.`],
+  ['3', { line: soap }, `${LOUD}For 3 × Soap, press Enter, 3, Enter.`],
+  ['3x', { line: soap, isByFinger: true }, `${LOUD}For 3 × Soap, change its quantity.`],
+  ['50', { line: soap }, `${LOUD}For 50 × Soap, press Enter, 50, Enter. For cash, press F10 first.`],
+  ['0.62', { line: pork }, `${LOUD}For 0.62 × Pork, press Enter, 0.62, Enter.`],
   [
     '0.62',
     { line: pork, isWeightTyped: true },
-    `${LOUD}One more pack? Add Pork again, then 0.62. To correct its 1, press Enter.`,
+    `${LOUD}For another pack, add Pork again first. To correct 1, press Enter, 0.62, Enter.`,
   ],
-  [
-    '500',
-    { line: soap },
-    `${LOUD}For ₱500.00 in cash press F10 first, then 500. For a product type more of it.${STAYS}`,
-  ],
+  ['500', { line: soap }, `${LOUD}For cash, press F10 and type 500. For a product, type its full name.${STAYS}`],
   ['pcs', { line: soap }, 'nothing'],
   ['kilo', { line: soap }, 'Not in the cart: "kilo"'],
   ['kilo', { line: soap, isDone: true }, 'nothing'],
@@ -56,19 +51,19 @@ test.each([
 });
 
 test.each([
-  ['3', soap, `${LOUD}1 × Soap in the cart. For 3 press Enter, then 3.`],
-  ['3x', inCart(1, 2), `${LOUD}2 × Soap in the cart. For 4 press Enter, then 4.`],
-  ['3', sauce, `${LOUD}1 × Soy Sauce 385ml in the cart. For 3 press Enter, then 3.`],
-  ['0.25', pork, `${LOUD}Not in the cart: "0.25". Type what Pork weighs.`],
-  ['3', pork, `${LOUD}Not in the cart: "3". Type what Pork weighs.`],
+  ['3', soap, `${LOUD}1 × Soap in the cart. For 3, press Enter, 3, Enter.`],
+  ['3x', inCart(1, 2), `${LOUD}2 × Soap in the cart. For 4, press Enter, 4, Enter.`],
+  ['3', sauce, `${LOUD}1 × Soy Sauce 385ml in the cart. For 3, press Enter, 3, Enter.`],
+  ['0.25', pork, `${LOUD}Not in the cart: "0.25". Type the weight of Pork.`],
+  ['3', pork, `${LOUD}Not in the cart: "3". Type the weight of Pork.`],
   [
     '0.5',
     { ...soap, priceType: 'wholesale', allowHalfPack: true },
-    `${LOUD}1 × Soap in the cart. For 0.5 press Enter, then 0.5.`,
+    `${LOUD}1 × Soap in the cart. For 0.5, press Enter, 0.5, Enter.`,
   ],
   ['0.25', soap, `${LOUD}Not in the cart: "0.25"`],
   // Cabbage, or a dozen.
-  ['12', soap, `${LOUD}Not in the cart: "12". For 12 × Soap press Enter, then 12.`],
+  ['12', soap, `${LOUD}Not in the cart: "12". For 12 × Soap, press Enter, 12, Enter.`],
   ['kilo', soap, 'Not in the cart: "kilo"'],
   ['100', soap, `${LOUD}Not in the cart: "100"`],
   ['soap', pork, 'Not in the cart: "soap"'],

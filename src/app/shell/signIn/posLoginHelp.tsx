@@ -18,7 +18,7 @@ export default function PosLoginHelp() {
             Users.
           </p>
           <p>
-            <b className="font-semibold text-ink">Owners:</b> if no admin can sign in any more, press “Owner: get a new
+            <b className="font-semibold text-ink">Owners:</b> if no admin can sign in anymore, press “Owner: get a new
             admin login” under the staff login on the shop's computer. It asks for the email and password of the Orvek
             Account. If no staff member has signed in yet, you see a staff login when you sign in to the account.
           </p>

@@ -24,7 +24,7 @@ export function EmailVerification({ email }: { email: string }) {
         act="Verify"
         doing="Verifying…"
         kind="soft"
-        obstacle={!code.trim() && 'Type the code that was mailed to you.'}
+        obstacle={!code.trim() && 'Enter the code from the email.'}
         save={verify}
         className="flex-wrap items-center gap-2"
       >

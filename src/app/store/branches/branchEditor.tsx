@@ -18,7 +18,7 @@ export function BranchEditor({ branch, onClose }: { branch?: Branch; onClose: ()
     <FormDialog
       title={branch ? 'Edit Branch' : 'Add Branch'}
       act={branch ? 'Save' : 'Add Branch'}
-      obstacle={form.name.trim() ? undefined : 'Type a name for the branch.'}
+      obstacle={form.name.trim() ? undefined : 'Enter a name for the branch.'}
       byEnter
       save={save}
       onClose={onClose}
