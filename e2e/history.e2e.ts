@@ -194,7 +194,7 @@ test('who holds the receipt finds what a colleague has sold, and who can take it
   await page.getByText(sale.refNumber).click();
   await page.getByRole('button', { name: 'Refund' }).click();
   const confirm = page.getByRole('button', { name: 'Confirm Refund ₱75.00' });
-  await expect.poll(() => confirm.getAttribute('title')).toContain('If Bea');
+  await expect.poll(() => confirm.getAttribute('title')).toContain('Only Bea can do this here');
 });
 
 test('whoever takes goods back that another branch has sold reads where they count', async () => {

@@ -24,7 +24,7 @@ export function CloseUncounted({
       onConfirm={onConfirm}
       onClose={onClose}
     >
-      {formatMoney(expectedCash)} should be in the drawer. Without a count all of it is recorded as short.
+      {formatMoney(expectedCash)} should be in the drawer. If you don't count it, all of it is recorded as short.
     </ConfirmDialog>
   );
 }

@@ -54,12 +54,12 @@ function HowItWorks() {
       <ul className={list}>
         <li>Switch this card to Enabled and save.</li>
         <li>Set how many points a sale earns, what a point is worth, and the tier ladder.</li>
-        <li>Add your customers on the Customers page: points are kept with a customer's record.</li>
+        <li>Add your customers on the Customers page. Their points are saved there.</li>
       </ul>
       <h3 className="font-semibold">2. At checkout (Sell page)</h3>
       <ul className={list}>
         <li>Press “Loyalty Points” and find the customer by name or phone.</li>
-        <li>To pay with points, type them into the Redeem field below the customer: the total goes down at once.</li>
+        <li>To pay with points, enter them in the Redeem field below the customer. The total goes down right away.</li>
         <li>Points are earned when the sale is confirmed and are printed on the receipt.</li>
         <li>On a credit sale, the customer who owes gets the points.</li>
       </ul>
