@@ -3,7 +3,7 @@ import { arrivalAt, deductedForArrival } from './arrivals.ts';
 import { clocked, type Given, hours, pay, RULES, recordsOf, weekly } from './people.fixtures.ts';
 
 test.each([
-  // Weekly hours, what was clocked: when the last was due, and by how much they were late.
+  // Weekly hours and time records; when the last one was due, and by how many minutes it was late.
   ['08:00-17:00', '1 08:12-', '08:00', 12],
   ['08:00-17:00', '1 07:50-', '08:00', -10],
   ['08:00-17:00', '1 08:00-12:00, 1 13:00-', '08:00', null],
@@ -12,7 +12,7 @@ test.each([
   ['22:00-06:00', '1 22:00-01:00, 2 01:40-', '22:00', null],
   ['22:00-06:00', '2 00:30-', '22:00', 150],
   ['00:00-08:00', '1 23:50-', '00:00', -10],
-])('with the hours %s who clocks %s was due at %s and is late by %s', (hours, times, due, lateBy) => {
+])('with the hours %s, the last of the records %s was due at %s and is late by %s', (hours, times, due, lateBy) => {
   const ofPerson = clocked(...times.split(', '));
   const schedule = weekly('0,1,2,3,4,5,6', ...(hours.split(' ') as [string, string?]));
   const records = recordsOf({ weekly: [schedule], clocked: ofPerson });
@@ -36,12 +36,12 @@ test.each<[string, Given, object, number]>([
   ],
   ['has flexible hours', { person: { isFlexibleHours: true } }, {}, 0],
   ['has no rate', { person: { payRate: null } }, {}, 0],
-])('what payroll deducts for the last clock-in of who %s', (_, given, rules, expected) => {
+])('a clock-in shows the same deduction as the payslip if the person %s', (_, given, rules, expected) => {
   const records = { ...daily, clocked: clocked('1 13:04-'), ...given };
   const all = { ...RULES, graceMinutes: 0, ...rules };
   const last = records.clocked.at(-1)!.clockIn;
   expect(deductedForArrival(recordsOf(records), all, last)).toBe(expected);
-  // As on the payslip, which has the earlier ones of the day besides.
+  // The payslip deducts the same, besides what it deducts for earlier clock-ins.
   const before = { ...records, clocked: records.clocked.slice(0, -1) };
   const [now, then] = [records, before].map((known) => pay(known, { rules: all, now: new Date(last) }));
   expect((now?.lateDeductionMinutes ?? 0) - (then?.lateDeductionMinutes ?? 0)).toBe(expected);

@@ -5,11 +5,13 @@ import { punctualityOf } from './measuredTime.ts';
 import { employedDuring, isPaid, type PayRecords, type PayRules } from './payRecords.ts';
 import { workedDuring } from './workedTime.ts';
 
-/** How somebody who clocked in stands with their hours. */
+/** How punctual a clock-in is. */
 export interface Arrival {
-  /** When the part of the day begins for which they came, "08:00"; null outside their hours. */
+  /** The scheduled start of the part of the day for which they came, "08:00"; null outside their hours. */
   due: string | null;
-  /** In minutes, less than 0 when they were early. Null for who comes back from a break: nobody is late for that. */
+  /**
+   * In minutes, negative if they came early. Null outside their hours and after a break, because nobody is late then.
+   */
   lateBy: number | null;
 }
 
@@ -39,7 +41,10 @@ export function deductedForArrival(records: PayRecords, rules: PayRules, clockIn
   return times.find(({ clocked }) => clocked.clockIn === clockIn)?.late.deducted ?? 0;
 }
 
-/** Of some people only this is noted: it costs them nothing to be late, but they are told. */
+/**
+ * The scheduled start of people for whom no end is entered. Payroll deducts nothing from them for being late, but they
+ * see how late they are.
+ */
 function startWithoutEnd({ person, weekly }: PayRecords): number | null {
   const { isFlexibleHours, scheduledClockIn, scheduledClockOut } = person;
   return isFlexibleHours || weekly.length > 0 || scheduledClockOut ? null : minuteOfDay(scheduledClockIn);

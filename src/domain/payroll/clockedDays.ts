@@ -14,11 +14,12 @@ import { between, type PayRecords, type WorkedPeriod } from './payRecords.ts';
 
 // When somebody had to be there on the days of a period, and when they were.
 
-/** The hours of each day of a period, and of those beside it. */
+/** The scheduled hours of each day of a period, and of the day before and after it. */
 export function shiftsOf({ person, weekly, overrides }: PayRecords, { from, to }: Days): (day: string) => DayShifts {
   const ofDays = between(overrides, { from: addDays(from, -1), to: addDays(to, 1) });
   const overrideOn = new Map(ofDays.map((override) => [override.day, override]));
-  // Most days have the hours of their weekday. A day has one object for each of its parts, so that these can be compared.
+  // Most days share the hours of their weekday, so these are cached. A day always gets the same objects for its parts,
+  // so callers can compare them with `===`.
   const known = new Map<string | number, DayShifts>();
   return (day) => {
     const override = overrideOn.get(day);
@@ -30,13 +31,16 @@ export function shiftsOf({ person, weekly, overrides }: PayRecords, { from, to }
   };
 }
 
-/** Until when somebody has to be there, also with flexible hours. */
+/** The scheduled hours of each day, also for people with flexible hours. They say when a duty ends. */
 export function dutiesOf({ person, weekly, overrides }: PayRecords): (day: string) => DayShifts {
   const overrideOn = (day: string) => overrides.find((override) => override.day === day);
   return (day) => dayShifts(hoursForDayClose(day, { override: overrideOn(day), weekly, person }));
 }
 
-/** A night counts for the day on which it began, also over the end of a period. */
+/**
+ * The time records of a period. A night belongs to the day on which it began, even if it ends in the next period. If
+ * somebody has left without clocking out, their open record gets an end.
+ */
 export function clockedDuring(
   records: PayRecords,
   { from, to }: Days,
@@ -56,7 +60,7 @@ export function clockedDuring(
     .filter(({ day }) => day >= from && day <= to);
 }
 
-/** Whether nobody is at work any more for a period: its last night may end the morning after. */
+/** Whether all work of a period is done. Its last night shift may end on the morning after. */
 export function isWorkOver(records: PayRecords, period: WorkedPeriod, at: Date): boolean {
   const shiftsOn = shiftsOf(records, period);
   const midnight = new Date(`${period.to}T00:00`).getTime();

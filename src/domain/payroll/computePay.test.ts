@@ -4,7 +4,7 @@ import type { PaidPerson, PayRules } from './payRecords.ts';
 import { payslipOf } from './payslip.ts';
 import { clocked, hours, kinsenas, paid, pay, weekly } from './people.fixtures.ts';
 
-test('Ben is late, leaves early, forgets an afternoon and works a night', () => {
+test('lateness and undertime are deducted, and a missed afternoon is half a day', () => {
   const ben = pay({
     person: { payRate: '640' },
     weekly: [weekly('1,2,3,4', '08:00-12:00', '13:00-17:00'), weekly('5', '22:00-06:00')],
@@ -53,7 +53,7 @@ test('Ben is late, leaves early, forgets an afternoon and works a night', () => 
   });
 });
 
-test('each day that is paid is listed, also one before somebody was entered here or after today', () => {
+test('every paid day is listed, even before the person was added or after today', () => {
   const fe = pay(
     {
       person: { createdAt: new Date('2026-06-04T09:00'), hireDate: '2026-06-04' },
@@ -71,7 +71,7 @@ test('each day that is paid is listed, also one before somebody was entered here
   ]);
 });
 
-test('a quarter of an hour for lunch is no missed afternoon, and else nobody has left for so short', () => {
+test('a break of 15 minutes is worked time, unless it lies between two parts of the day', () => {
   const parts = ['08:00-12:00', '13:00-17:00'] as const;
   const lunch = clocked('1 08:00-12:45', '1 13:00-17:00');
   const whole = { halfDayCount: 0, undertimeMinutesInPeriod: 0, salary: 600 };
@@ -80,13 +80,13 @@ test('a quarter of an hour for lunch is no missed afternoon, and else nobody has
   expect(pay({ overrides: [ofDay], clocked: lunch })).toMatchObject({ ...whole, hoursInPeriod: 9 });
 });
 
-test('parts of minutes add up without noise', () => {
+test('deducted minutes add up without rounding noise', () => {
   const records = { weekly: [weekly('1,2', '08:00-12:00')], clocked: clocked('1 08:01-12:00', '2 08:02-12:00') };
   const rules = { lateMultiplier: 1.1, graceMinutes: 0 };
   expect(pay(records, { rules }).lateDeductionMinutes).toBe(3.3);
 });
 
-test('Carla has a monthly rate and is on leave', () => {
+test('absences and unpaid leave reduce a monthly rate, and paid leave does not', () => {
   const leave = (date: number, leaveKind: string, times = hours('-')) => ({
     day: `2026-06-${String(date).padStart(2, '0')}`,
     isLeave: true,
@@ -95,14 +95,15 @@ test('Carla has a monthly rate and is on leave', () => {
   });
   const records = {
     person: { payType: 'monthly', payRate: '22000', scheduledClockIn: '08:00', scheduledClockOut: '17:00' } as const,
-    // Paid on the 1st, unpaid on the 2nd; on the 3rd she came after all. On the 4th, with hours of its own, she didn't.
+    // Paid leave on the 1st, unpaid on the 2nd. On the 3rd she came after all. The 4th is paid leave with hours of its
+    // own.
     overrides: [leave(1, 'paid'), leave(2, 'unpaid'), leave(3, 'paid'), leave(4, 'paid', hours('08:00-10:00'))],
     clocked: clocked('3 08:00-17:00', '5 08:00-17:00'),
   };
-  // Missed are the 2nd, and ten days from the 6th to the 15th: without weekly hours every day is one of work.
+  // She missed the 2nd, and ten days from the 6th to the 15th: without weekly hours every day is a workday.
   const whole = { paidLeaveCount: 2, unpaidLeaveCount: 1, absentInPeriod: 10, absentDeductionAmount: 11000 };
   expect(pay(records)).toMatchObject({ ...whole, grossSalary: 11000, salary: 11000 });
-  // The same days as a range: two worked and two of paid leave.
+  // As a range of days only four are paid: two worked and two of paid leave.
   expect(pay(records, { period: { ...kinsenas, isRange: true } })).toMatchObject({ ...whole, grossSalary: 4000 });
   expect(pay({ ...records, person: { ...records.person, employmentStatus: 'paid_leave' } })).toMatchObject({
     paidLeaveCount: 12,
@@ -111,7 +112,7 @@ test('Carla has a monthly rate and is on leave', () => {
   });
 });
 
-test('Dan comes when he likes and is paid by full hours', () => {
+test('flexible hours are paid by full hours, without absences and holiday pay', () => {
   const person = {
     payType: 'daily',
     isFlexibleHours: true,
@@ -124,7 +125,8 @@ test('Dan comes when he likes and is paid by full hours', () => {
   const rules = {
     holidays: [{ date: '2026-06-01', name: 'Fiesta', branchId: null, multiplier: '2', recurrence: 'none' }],
   } as const;
-  // 09:00 to 17:00, and the four hours that a visit brings at least, at 600 / 8 = 75. No holiday counts, no absence.
+  // 09:00 to 17:00, and the four hours that each visit is paid at least, at 600 / 8 = 75. Holidays and absences don't
+  // matter.
   expect(pay({ person, clocked: times }, { rules })).toMatchObject({
     hoursInPeriod: 11.17,
     flexCreditedHoursInPeriod: 12,
@@ -140,7 +142,7 @@ test('Dan comes when he likes and is paid by full hours', () => {
   });
 });
 
-test('Ella has a loan, and works overtime on a holiday', () => {
+test('adjustments in percent are taken of the gross pay with overtime, offset hours and holiday pay', () => {
   const loan = {
     id: 1,
     name: 'Loan',
@@ -190,7 +192,7 @@ test('Ella has a loan, and works overtime on a holiday', () => {
   expect(poor).toMatchObject({ salary: 0, grossSalary: 1200, adjustmentDeductionsTotal: 9000 });
 });
 
-test('a person is paid for the days in which they worked here', () => {
+test('people are paid only for the days on which they were employed', () => {
   const person = { scheduledClockIn: '08:00', scheduledClockOut: '17:00' };
   const left = { ...person, employmentStatus: 'terminated' } as const;
   const daysOf = (person: Partial<PaidPerson>, now?: Date) => {
@@ -202,7 +204,7 @@ test('a person is paid for the days in which they worked here', () => {
   expect(daysOf(left)).toBeUndefined();
   expect(daysOf({ ...person, createdAt: new Date('2026-06-14T23:00') })).toEqual(['2026-06-15', '2026-06-15', 2, 2]);
   expect(daysOf({ ...person, createdAt: new Date('2026-06-16T00:00') })).toBeUndefined();
-  // Today nobody is missed yet.
+  // Today is no absence yet.
   expect(daysOf(person, new Date('2026-06-03T09:00'))).toEqual(['2026-06-15', '2026-06-15', 2, 3]);
   expect(daysOf(person, new Date('2026-05-03T09:00'))).toEqual(['2026-06-15', '2026-06-15', 0, 0]);
   expect(daysOf({ payRate: '0' })).toBeUndefined();
@@ -246,7 +248,7 @@ test.each<[string, Partial<PaidPerson>, string, string, number]>([
   ['began a night of twelve hours early', NIGHT, '10 18:30-', '20T12:00', 12.5],
   ['scanned once for morning and afternoon', TWO_PARTS, '10 08:00-', '20T12:00', 16],
   ['is at work', { employmentStatus: 'active' }, '10 08:00-', '11T08:00', 24],
-])('who %s and never clocked out', (_, given, time, now, hoursInPeriod) => {
+])('a person who %s and never clocked out is paid until they must have gone', (_, given, time, now, hoursInPeriod) => {
   const person = {
     employmentStatus: 'terminated',
     payType: 'hourly',
@@ -268,23 +270,26 @@ test.each<[string, Partial<PaidPerson>, string, number]>([
   ['waited for the next guard', GUARD, '3 07:25-07:20', 0],
   ['has such a duty in two parts', GUARD_IN_PARTS, '3 07:05-07:00', 0],
   ['worked a night of twelve hours', NIGHT, '3 18:30-07:10', 0],
-])('who %s seems to have forgotten a clock-out or not, until the period is paid', (_, given, time, missing) => {
-  const person = { payType: 'hourly', payRate: '80', ...given } as const;
-  const records = { person, clocked: clocked(time) };
-  expect(pay(records)).toMatchObject({ forgottenClockOuts: missing });
-  const isOver = records.clocked[0]!.clockOut !== null || given.employmentStatus === 'terminated';
-  expect(pay(paid(records))).toMatchObject({ forgottenClockOuts: isOver ? 0 : missing });
-});
+])(
+  'a clock-out seems forgotten only after too long a time and before it is paid: a person who %s',
+  (_, given, time, missing) => {
+    const person = { payType: 'hourly', payRate: '80', ...given } as const;
+    const records = { person, clocked: clocked(time) };
+    expect(pay(records)).toMatchObject({ forgottenClockOuts: missing });
+    const isOver = records.clocked[0]!.clockOut !== null || given.employmentStatus === 'terminated';
+    expect(pay(paid(records))).toMatchObject({ forgottenClockOuts: isOver ? 0 : missing });
+  },
+);
 
 test.each([
   ['comes early', ['3 06:50-12:00', '3 13:00-07:00']],
   ['is back from a break before the duty ends', ['3 07:00-05:30', '4 06:00-07:10']],
-])('a guard for a day and a night who %s has all the pay of that one day', (_, times) => {
+])('a guard on a 24-hour duty who %s is paid for exactly one day', (_, times) => {
   const person = { ...GUARD, payType: 'daily', payRate: '1000' } as const;
   expect(pay({ person, clocked: clocked(...times) })).toMatchObject({ salary: 1000 });
 });
 
-test('what is to be taken from a pay and is more than that is told from payday on', () => {
+test('from payday on, the payroll says which deductions the pay could not cover', () => {
   const advance = { id: 1, day: '2026-06-05', name: 'Bale', kind: 'deduction', amount: '3000', note: null } as const;
   const given = { clocked: clocked('1 08:00-17:00', '2 08:00-17:00'), periodAdjustments: [advance] };
   const notDeducted = (records: Parameters<typeof pay>[0], now?: string) =>
@@ -296,7 +301,7 @@ test('what is to be taken from a pay and is more than that is told from payday o
     notDeducted({ adjustments: [loan] }),
   ]).toEqual([1800, 0]);
   expect(payslipOf(pay(given)).notDeducted).toBe('Deductions were higher than the pay: ₱1,800.00 not deducted.');
-  // Whoever was away for a month of 26 workdays has lost more than their rate, and owes nothing for it.
+  // Somebody who misses a month with more workdays than usual loses more than their rate, but owes nothing for it.
   const away = { payType: 'monthly', payRate: '11000', paySchedule: 'monthly_last' } as const;
   const absent = {
     person: { ...away, employmentStatus: 'unpaid_leave' },

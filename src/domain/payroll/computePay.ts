@@ -16,8 +16,8 @@ import { type AdjustmentLine, isPaidByHour, type PayrollItem, type PeriodAdjustm
 import { dailyBreakdown, forgottenClockOuts, workedDuring } from './workedTime.ts';
 
 /**
- * Nothing for who is not paid by a rate, or did not work here during the period. The daily breakdown is most of the work
- * and of the answer: sums do without.
+ * Computes the pay of one person for a period. Undefined if the person has no pay rate, or did not work here then and
+ * is owed nothing. Sums need no `withDays`: the daily breakdown is most of the work and of the answer.
  */
 export function computePay(
   records: PayRecords,
@@ -29,11 +29,11 @@ export function computePay(
   const { person } = records;
   if (!isPaid(person)) return undefined;
   const { from, to } = daysOf(wanted);
-  // Also those after the last day of who leaves: there is no later payslip for them.
+  // Includes adjustments after the person's last day here, because no later payslip would have them.
   const adjustments = between(records.periodAdjustments, { from, to }).flatMap(periodAdjustment);
   const period = employedDuring(person, wanted);
   if (period) return payFor(records, period, adjustments, rules, now, withDays);
-  // Whoever has left may still get something, such as the 13th month.
+  // Somebody who has left may still get an addition, such as the 13th month's pay.
   const isOwed = person.employmentStatus === 'terminated' && adjustments.some(({ kind }) => kind === 'addition');
   if (!isOwed) return undefined;
   const idle = { ...wanted, from, to, expectedFrom: addDays(to, 1), isRange: true };
@@ -54,13 +54,14 @@ function payFor(
   const kept = payment?.kept?.outcome?.earned;
   const worked = withDays || !kept ? workedDuring(records, period, rules, now) : undefined;
   const paidDays = kept ? [] : paidWithin(records, period);
-  // Whoever is paid by other periods since has got a part of this one: of a monthly rate the days count that are left.
+  // After a change of the pay schedule, some of these days may already be paid in another period. A monthly rate then
+  // pays the days that were worked, not the whole period.
   const isRange = period.isRange || paidDays.length > 0;
   const earned = kept ?? earnedWith(worked!, records, person.payType!, { ...period, isRange }, rules);
   const gross = earned.grossSalary + paidDifference(records, period, paidDays, rules, now);
 
   const grossPlusExtras = grossWithExtras({ ...earned, grossSalary: gross });
-  // An allowance of each pay begins with the first that somebody was here for, and ends with the last.
+  // Standing adjustments, such as an allowance, apply only to periods in which the person was employed.
   const wasHere = kept || (period.expectedFrom <= period.to && worked!.part?.workdays !== 0);
   const adjustments = wasHere ? standingAdjustments(records, grossPlusExtras) : [];
   const standing = totalsOf(adjustments, ({ computedAmount }) => computedAmount);
@@ -68,7 +69,9 @@ function payFor(
   const deductions = deductedForTime(earned) + standing.deductions + once.deductions;
   const salary = grossPlusExtras + standing.additions + once.additions - deductions;
   const payDateBucket = formatLocalDate(period.payDate);
-  // Missed days may cost more than a month brings, and on a day off there is no pay to take a part from: nobody owes that.
+  // The part of the deductions that the pay could not cover. It is never more than the adjustments, because nobody owes
+  // money for missed days, even if they cost more than a month's pay. Without any pay, as on a day off, standing
+  // adjustments are not owed either.
   const toDeduct = once.deductions + (grossPlusExtras > 0 ? standing.deductions : 0);
   const notDeducted = Math.min(-salary, toDeduct);
 
@@ -104,7 +107,10 @@ function payFor(
   };
 }
 
-/** Of who left before the end of a period that was paid already, what was paid for the whole of it. */
+/**
+ * Finds the paid mark of this period. If somebody's last day is entered after the whole period was paid, the mark of
+ * the whole period still applies.
+ */
 function paymentFor({ payments }: PayRecords, { from, to, payDate }: WorkedPeriod) {
   const ofStart = payments.filter(({ periodStartBucket }) => periodStartBucket === from);
   const endsOn = (day: string) => ofStart.find(({ periodEndBucket }) => periodEndBucket === day);
@@ -122,7 +128,9 @@ function inCentavos(earned: EarnedPay): EarnedPay {
   return rounded;
 }
 
-/** Money and hours; minutes and days are whole, or as they are deducted. */
+/**
+ * Money and hours, which are rounded to two decimals. Minutes and days are whole, or stay exactly as they are deducted.
+ */
 const ROUNDED = [
   'hoursInPeriod',
   'flexCreditedHoursInPeriod',
@@ -139,7 +147,7 @@ const ROUNDED = [
   'holidayPay',
 ] as const;
 
-/** Percentages are all of the same sum: they never compound. */
+/** All percentages are taken of the same gross pay, so they never compound. */
 function standingAdjustments({ adjustments }: PayRecords, grossPlusExtras: number): AdjustmentLine[] {
   return adjustments.flatMap(({ id, name, kind, amountType, amount: stored, active }) => {
     const amount = Number(stored);

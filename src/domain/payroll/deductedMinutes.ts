@@ -1,6 +1,9 @@
 import { withoutNoise } from '../numbers.ts';
 
-/** What is deducted for minutes that somebody came late or left early, before the length of their shift limits it. */
+/**
+ * The minutes that are deducted for coming late or leaving early. Payroll never deducts more than the length of the
+ * shift.
+ */
 export function deductedMinutes(minutes: number, multiplier: number, graceMinutes: number): number {
   return withoutNoise(Math.max(0, minutes - graceMinutes) * multiplier);
 }

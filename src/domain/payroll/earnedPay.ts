@@ -35,10 +35,10 @@ const EARNED = [
   'holidayBreakdown',
 ] as const;
 
-/** What the time of a person brought, before anything is added to it or taken from it. Money is not rounded. */
+/** What somebody earned by their hours, before adjustments are added or deducted. Money is not rounded. */
 export type EarnedPay = Pick<PayrollItem, (typeof EARNED)[number]>;
 
-/** The same of a payslip. */
+/** Takes the `EarnedPay` fields from a payslip, where money is rounded. */
 export const earnedOn = (payslip: PayrollItem) =>
   Object.fromEntries(EARNED.map((field) => [field, payslip[field]])) as EarnedPay;
 
@@ -92,7 +92,9 @@ export function earnedWith(
 export const approvedIn = ({ approved }: PayRecords, period: WorkedPeriod, wanted: ApprovedHours['type']) =>
   between(approved, period).filter(({ type }) => type === wanted);
 
-/** All that the hours brought, without what was deducted for those that were missed. */
+/**
+ * The gross salary with overtime, offset hours and holiday premiums, before the deductions for lateness and undertime.
+ */
 export const grossWithExtras = ({ grossSalary, otPay, offsetPay, holidayPay }: EarnedPay): number =>
   grossSalary + otPay + offsetPay + holidayPay;
 

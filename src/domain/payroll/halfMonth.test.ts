@@ -7,7 +7,7 @@ import { clocked, hours, paid, pay, weekly } from './people.fixtures.ts';
 // The first half of June 2026 of twelve people, worked out by hand. It has eleven days from Monday to Friday.
 
 const WORKDAYS = [1, 2, 3, 4, 5, 8, 9, 10, 11, 12, 15];
-/** The same times on each of the days. */
+/** The same time records on each of these days. */
 const each = (days: readonly number[], ...times: string[]) =>
   clocked(...days.flatMap((day) => times.map((time) => `${day} ${time}`)));
 const atBranch = (branchId: number, times: ReturnType<typeof clocked>) => times.map((time) => ({ ...time, branchId }));
@@ -33,7 +33,7 @@ const people: [who: string, records: Parameters<typeof pay>[0], salary: number][
     11 * 600 + 600 - (45 / 540) * 600,
   ],
   [
-    'Ben, 11,000 each time, missed a day',
+    'Ben, 11,000 per half-month, missed a day',
     {
       ...officeHours,
       person: { branchId: 2, payType: 'monthly', payRate: '11000' },
@@ -83,7 +83,7 @@ const people: [who: string, records: Parameters<typeof pay>[0], salary: number][
     8 * 600 + 1200,
   ],
   [
-    'Fe was paid 500 a day, and has a raise and other hours since',
+    'Fe was paid 500 a day, and got a raise and other hours later',
     { ...paid(fe), person: { branchId: 2, payRate: '700' }, weekly: [weekly('1,2,3', '06:00-15:00')] },
     11 * 500,
   ],
@@ -106,7 +106,7 @@ const people: [who: string, records: Parameters<typeof pay>[0], salary: number][
     600 * 1.5,
   ],
   [
-    'Ivy, 11,000 each time, was entered in May and hired for the 10th, and came on the 8th already',
+    'Ivy, 11,000 per half-month, was added in May and hired for the 10th, but came from the 8th on',
     {
       ...officeHours,
       person: { branchId: 2, payType: 'monthly', payRate: '11000', hireDate: '2026-06-10' },
@@ -125,7 +125,7 @@ const people: [who: string, records: Parameters<typeof pay>[0], salary: number][
     11 * 600,
   ],
   [
-    'Kay was entered in May already and begins on the 17th, with an allowance of 500 each time',
+    'Kay was added in May but begins on the 17th, with an allowance of 500 per half-month',
     {
       ...officeHours,
       person: { payType: 'monthly', payRate: '11000', hireDate: '2026-06-17' },
@@ -146,7 +146,7 @@ const people: [who: string, records: Parameters<typeof pay>[0], salary: number][
   ],
 ];
 
-test.each(people)('%s', (_, records, salary) => {
+test.each(people)('the salary is as worked out by hand: %s', (_, records, salary) => {
   expect(pay(records, { rules }).salary).toBeCloseTo(salary, 2);
 });
 
@@ -156,20 +156,20 @@ const salaryOf = (from: string, to: string, records: Parameters<typeof pay>[0] =
   return pay(records, { period: { start: new Date(`${from}T00:00`), end, payDate: end, isRange: true } }).salary;
 };
 
-test('what was paid stands in reports of other days as well', () => {
+test('reports about other days also use what was paid', () => {
   expect(salaryOf('2026-06-01', '2026-06-30')).toBe(5500);
   // From the 12th on: two days.
   expect(salaryOf('2026-06-12', '2026-06-30')).toBe(1000);
   expect(pay({ ...raised, payments: [] }).salary).toBe(7700);
 });
 
-test('who is on paid leave now takes nothing out of what was paid', () => {
+test('paid leave that begins later does not change what was paid', () => {
   const onLeave = { ...raised, person: { ...raised.person, employmentStatus: 'paid_leave' } as const };
-  // The Friday before is a day of leave.
+  // The Friday before, May 29, is a day of paid leave at the new rate.
   expect(salaryOf('2026-05-29', '2026-06-15', onLeave)).toBe(700 + 5500);
 });
 
-test('who is paid by the week or the month since gets no day twice', () => {
+test('after a change of the pay schedule no day is paid twice', () => {
   const ben = { ...officeHours, person: { payType: 'monthly', payRate: '11000' } as const };
   const since = paid({ ...ben, clocked: each([...WORKDAYS, 16, 17], '08:00-17:00') });
   const payslips = (['monthly_last', 'weekly_5'] as const).map((schedule) => {
@@ -182,12 +182,12 @@ test('who is paid by the week or the month since gets no day twice', () => {
   expect(payslips).toEqual([12012.66, 5000]);
 });
 
-test('a raise on the evening of payday does not count for what was paid that morning', () => {
+test('a raise on the evening of payday does not change the pay of that day', () => {
   const onPayday = paid(fe, new Date('2026-06-15T18:00'));
   expect(pay({ ...onPayday, person: { branchId: 2, payRate: '700' } }).salary).toBe(5500);
 });
 
-test('pay is kept once nobody is at work any more', () => {
+test('pay is kept once the last night of the period has ended', () => {
   const night = { person: { payRate: '800' }, weekly: [weekly('1', '22:00-06:00')] };
   const keptAt = (time: string, ...times: string[]) =>
     !!paid({ ...night, clocked: clocked(...times) }, new Date(time)).payments?.[0]?.kept?.outcome;
@@ -198,12 +198,15 @@ test('pay is kept once nobody is at work any more', () => {
 
 const left = { employmentStatus: 'terminated', terminatedAt: new Date('2026-06-15T08:00') } as const;
 test.each<[string, Partial<PaidPerson>, string, string, number]>([
-  ['forgot to clock out after the tick, and scanned the next morning', {}, '15 08:00-07:00', '15T16:00', 9],
+  ['forgot to clock out after being paid, and scanned the next morning', {}, '15 08:00-07:00', '15T16:00', 9],
   ['left that day without clocking out, after a short break', left, '15 08:00-12:00, 15 12:03-', '15T16:00', 9],
   ['was paid for the whole night, as the screen said', {}, '15 08:00-07:00', '16T07:30', 23],
-])('who is paid by the hour and %s', (_, given, time, paidAt, hours) => {
-  const person = { payType: 'hourly', payRate: '100', ...given } as const;
-  const now = new Date(left === given ? '2026-06-16T00:10' : '2026-06-16T08:00');
-  const forgotten = paid({ person, clocked: clocked(...time.split(', ')) }, now, new Date(`2026-06-${paidAt}`));
-  expect(pay({ ...forgotten, clocked: clocked('15 08:00-17:00') }).salary).toBe(hours * 100);
-});
+])(
+  'a forgotten clock-out can be corrected until its hours are paid: a person who %s',
+  (_, given, time, paidAt, hours) => {
+    const person = { payType: 'hourly', payRate: '100', ...given } as const;
+    const now = new Date(left === given ? '2026-06-16T00:10' : '2026-06-16T08:00');
+    const forgotten = paid({ person, clocked: clocked(...time.split(', ')) }, now, new Date(`2026-06-${paidAt}`));
+    expect(pay({ ...forgotten, clocked: clocked('15 08:00-17:00') }).salary).toBe(hours * 100);
+  },
+);

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { formatLocalDate } from '../dates.ts';
 import { type Given, hours, paid, pay } from './people.fixtures.ts';
 
-/** The same numbers in each run. */
+/** Random numbers that are the same in each run. */
 function dice(seed: number) {
   let state = seed;
   return (sides: number) => {
@@ -47,7 +47,7 @@ const between = (from: string, to: string) => {
   return { start: new Date(`2026-06-${from}T00:00`), end, payDate: end, isRange: true };
 };
 
-test('whatever becomes of terms, hours and time records, what was paid stands, also in reports of its parts', () => {
+test('later changes of rates, hours and time records never change kept pay, nor reports about parts of it', () => {
   const roll = dice(7);
   for (let round = 0; round < 300; round++) {
     const before = anybody(roll);

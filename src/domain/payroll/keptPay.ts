@@ -17,25 +17,33 @@ import {
 import { isPaidByHour, type PayrollItem } from './payroll.ts';
 import { forgottenClockOuts, workedDuring } from './workedTime.ts';
 
-/** What somebody was paid for a period, whatever becomes of their rate, their hours or their time records. */
+/**
+ * What somebody was paid for a period, stored with its paid mark. Later changes of rates, hours or time records don't
+ * affect it.
+ */
 export interface KeptPay {
   terms: PayTerms;
-  /** What is added to and taken from each pay, as it was at the tick. Older marks lack it: there those of today count. */
+  /**
+   * The standing adjustments at the time of the mark. Marks from older versions lack them: then today's adjustments
+   * apply.
+   */
   adjustments?: PayRecords['adjustments'];
-  /** What the screen said when it was marked as paid: whoever is at work on payday earns more after it. */
+  /**
+   * The amount on the screen when the period was marked as paid. People who are at work on payday earn more after that.
+   */
   handedOut?: number;
   /**
-   * Known once the period is over and no clock-out is missing: on payday people are still at work. Null where there was no work to pay, as for a 13th
-   * month after somebody has left.
+   * What was earned. It is stored once the period is over and no clock-out is missing, because on payday people are
+   * still at work. Null if there was no work to pay, as for a 13th month's pay after somebody has left.
    */
   outcome?: {
     earned: EarnedPay;
-    /** What each of its days has of it, for reports of other days than those of the pay period. */
+    /** The share of each day, for reports about other days than those of the pay period. */
     days: Readonly<Record<string, number>>;
   } | null;
 }
 
-/** Whether what a device has sent tells a payroll what was paid. */
+/** Whether a value that a device has sent is a valid `KeptPay`. */
 export function isKeptPay(value: unknown): value is KeptPay {
   const { terms, adjustments = [], handedOut, outcome } = Object(value);
   const { person, weekly } = Object(terms);
@@ -54,7 +62,10 @@ function isAdjustment(value: unknown): boolean {
   return typeof name === 'string' && Number.isFinite(Number(amount));
 }
 
-/** On what somebody was paid, as it was on payday: a raise of that evening counts from the next period on. */
+/**
+ * The rate and the hours on which somebody was paid, as they were at the time of the mark. A raise on the evening of
+ * payday applies from the next period.
+ */
 interface PayTerms {
   person: Pick<PaidPerson, (typeof TERMS)[number]>;
   weekly: readonly WeeklyHours[];
@@ -91,7 +102,7 @@ export function termsOf({ person, weekly }: PayRecords): PayTerms {
 const standingAdjustmentsOf = ({ adjustments }: PayRecords): PayRecords['adjustments'] =>
   adjustments.map(({ id, name, kind, amountType, amount, active }) => ({ id, name, kind, amountType, amount, active }));
 
-/** So that no later change reaches it. */
+/** What is stored at once when a period is marked as paid, so that later changes don't affect it. */
 export const keptAtTick = (records: PayRecords): KeptPay => ({
   terms: termsOf(records),
   adjustments: standingAdjustmentsOf(records),
@@ -104,8 +115,9 @@ export function onPaidTerms(records: PayRecords, kept: KeptPay | null | undefine
 }
 
 /**
- * Nothing as long as the person is at work, or has a forgotten clock-out that is still to be put right. Where no terms were
- * noted on payday, a locked payslip tells what was paid.
+ * Computes what is stored about a paid period once its pay is final. Undefined while the person may still be at work
+ * for it, or has a forgotten clock-out that can still be corrected. If the mark has no terms, because an older version
+ * made it, a locked payslip says what was paid.
  */
 export function keptPay(
   current: PayRecords,
@@ -125,12 +137,14 @@ export function keptPay(
   if (!isWorkOver(records, period, now)) return undefined;
   const worked = workedDuring(records, period, rules, now);
   const forgotten = paid.kept && isPaidByHour(person) ? forgottenClockOuts(worked, current, now) : [];
-  // What the screen said at the tick was handed out, forgotten or not.
+  // Time that ended before the mark was in the amount on the screen, and so it was paid, even if a clock-out was
+  // forgotten. Only a record that ended later can still be corrected.
   if (forgotten.some(({ clockOut }) => clockOut! > Number(paid.paidAt))) return undefined;
   const earned = locked ? earnedOn(locked) : earnedWith(worked, records, person.payType!, period, rules);
   const days = datesInRange(period.from, period.to);
   const brought = days.map((day) => Math.max(0, broughtBy(records, { ...period, from: day, to: day }, rules, now)));
-  // A monthly rate is paid whole, whatever its days would bring one by one.
+  // A monthly rate is paid whole, even if its days bring another sum one by one. So each day gets its share of the
+  // total.
   const [total, ofDays] = [Math.max(0, netOf(earned)), sum(brought, (amount) => amount)];
   const shareOf = (amount: number) => (ofDays > 0 ? (total * amount) / ofDays : total / days.length);
   const ofEachDay = Object.fromEntries(days.map((day, at) => [day, withoutNoise(shareOf(brought[at]!))]));
@@ -146,7 +160,7 @@ interface PaidDays extends Days {
   amount: number;
 }
 
-/** The days of a period that were paid within others, and what was paid for them. */
+/** The days of a period that were already paid in other pay periods, and what was paid for them. */
 export function paidWithin({ payments }: PayRecords, period: WorkedPeriod): PaidDays[] {
   return payments.flatMap(({ kept, periodStartBucket, periodEndBucket }) => {
     const [from, to] = [latest(periodStartBucket, period.from), earliest(periodEndBucket, period.to)];

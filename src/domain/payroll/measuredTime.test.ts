@@ -14,7 +14,7 @@ test.each([
   ['08:00-12:00 12:10-', '08:00-12:00=240'],
   ['08:00-17:00 09:00-10:00', '08:00-17:00=540'],
   ['17:59-', '17:59-=1'],
-])('clocked %s counts as %s', (times, merged) => {
+])('the time records %s are merged to %s', (times, merged) => {
   const rows = times.split(' ').map((time): ClockedTime => {
     const [from, until] = time.split('-') as [string, string];
     return {
@@ -35,7 +35,7 @@ test.each([
 });
 
 test.each([
-  // Hours of each day, what was clocked, and of each time its day, how late it began and how much too early it ended.
+  // The hours of each day, the time records, and for each record its day, its late minutes and its undertime.
   ['08:00-12:00 13:00-17:00', '1 11:59-12:00', '1 239 0'],
   ['08:00-12:00 13:00-17:00', '1 12:00-16:00', '1 0 60'],
   ['08:00-12:00 13:00-17:00', '1 18:00-19:00', '1 240 0'],
@@ -53,9 +53,9 @@ test.each([
   ['22:00-06:00', '2 00:30-06:00', '1 150 0'],
   ['08:00-12:00 22:00-06:00', '1 08:00-12:00, 2 00:30-06:00, 2 08:20-12:00', '1 0 0, 1 150 0, 2 20 0'],
   ['00:00-08:00', '1 23:50-08:00, 3 00:10-08:00', '2 0 0, 3 10 0'],
-  // One with a break may be entered as its two parts.
+  // A night with a break may be entered as its two parts.
   ['22:00-02:00 02:30-06:00', '1 22:10-02:00, 2 02:30-05:50', '1 10 0, 1 0 10'],
-])('with the hours %s who clocks %s is %s late and early', (working, times, expected) => {
+])('with the hours %s, the records %s have this day, lateness and undertime: %s', (working, times, expected) => {
   const shifts = dayShifts(hours(...(working.split(' ') as [string, string?])));
   const placed = clocked(...times.split(', ')).map((time) => onItsDay(time, () => shifts));
   const days = [...new Set(placed.map(({ day }) => day))];
@@ -68,7 +68,7 @@ test.each([
   expect(found.join(', ')).toBe(expected);
 });
 
-test('who had the evening before off and comes after midnight is late for the night of that day', () => {
+test('after an evening off, a clock-in past midnight is late for the night shift of the new day', () => {
   const night = dayShifts(hours('22:00-06:00'));
   const off = dayShifts(hours('-'));
   const [came] = clocked('2 00:30-06:00').map((time) => onItsDay(time, (day) => (day === '2026-06-02' ? night : off)));

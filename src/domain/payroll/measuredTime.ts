@@ -8,9 +8,9 @@ const MERGED_GAP_MINUTES = 20;
 const MINUTE = 60_000;
 
 /**
- * Without slips at the time clock: what was shorter than three minutes is left out, and who comes back within twenty never
- * left. A short lunch stays one: whoever came for both parts of the day must not seem to have missed the second. The rows
- * are those of one person, in the order of their clock-ins.
+ * Corrects slips at the time clock: records shorter than three minutes are dropped, and two records with a gap of up to
+ * twenty minutes become one. `isLunch` keeps a short lunch between two parts of the day, because somebody who came for
+ * both must not seem to have missed the second. The rows are those of one person, in the order of their clock-ins.
  */
 export function mergeDuplicateAttendanceRows<Row extends ClockedTime>(
   rows: readonly Row[],
@@ -40,12 +40,15 @@ export function workedMinutes(row: ClockedTime, now: number): number {
   return row.durationMinutes ?? presentMinutes(row, now);
 }
 
-/** By the clock, whatever the row says. */
+/** The minutes from clock-in to clock-out, even if the row has another `durationMinutes`. */
 export function presentMinutes({ clockIn, clockOut }: Pick<ClockedTime, 'clockIn' | 'clockOut'>, now: number): number {
   return Math.max(0, Math.round(((clockOut ?? now) - clockIn) / MINUTE));
 }
 
-/** What people with flexible hours are paid for: from the next full hour, or part of it, to the last. */
+/**
+ * The minutes that people with flexible hours are paid for. The clock-in is rounded up to a full `step` of minutes, the
+ * clock-out down.
+ */
 export function creditedMinutes(row: ClockedTime, step: number, now: number): number {
   const minuteIn = manilaMinuteOfDay(row.clockIn);
   const minuteOut = manilaMinuteOfDay(row.clockOut ?? now);
@@ -53,7 +56,7 @@ export function creditedMinutes(row: ClockedTime, step: number, now: number): nu
   return Math.max(0, presentMinutes(row, now) - waste);
 }
 
-/** A time with the part of the day that it counts for. */
+/** How punctual a time record is, measured by the part of the day to which it belongs. */
 export interface Punctuality {
   /** Null outside the schedule. */
   shift: Shift | null;
@@ -63,8 +66,8 @@ export interface Punctuality {
 }
 
 /**
- * How punctual somebody was, for each of the times of one day. Breaks are nobody's delay: of all times in one part of the day
- * only the first can be late, and only the last can end too early.
+ * How late each time record of one day begins, and how much too early it ends. Nobody is late because of a break:
+ * within one part of the day only the first record can be late, and only the last can end too early.
  */
 export function punctualityOf(times: readonly TimeOfDay[], shifts: DayShifts): Punctuality[] {
   const worked = times.map((time) => shiftWorked(shifts, time.minute));
@@ -78,7 +81,7 @@ export function punctualityOf(times: readonly TimeOfDay[], shifts: DayShifts): P
   });
 }
 
-/** How much earlier than the end of the shift somebody left; nobody has who is still there. */
+/** How many minutes before the end of the shift somebody left; 0 while they are still there. */
 function undertimeOf(shift: Shift, { minute, clockIn, clockOut }: TimeOfDay): number {
   return clockOut ? within(shift, shift.end - minute - Math.round((clockOut - clockIn) / MINUTE)) : 0;
 }

@@ -7,12 +7,12 @@ import { payslipOf } from './payslip.ts';
 export interface PayPeriodGroup {
   start: string;
   end: string;
-  /** "Weekly (Friday)", of the first of them. */
+  /** "Weekly (Friday)": the pay schedule of the first person. */
   label: string;
   items: PayrollItem[];
 }
 
-/** The earliest period first. */
+/** Groups the payroll by pay period, the earliest first. */
 export function payPeriodGroups(items: readonly PayrollItem[]): PayPeriodGroup[] {
   const groups = new Map<string, PayPeriodGroup>();
   for (const item of items) {
@@ -47,7 +47,7 @@ export interface AttendanceCounts {
   /** Days on which the person had to come, or came. */
   scheduled: number;
   absent: number;
-  /** From 0 to 1; nobody has one who had no such day. */
+  /** From 0 to 1; null if there was no scheduled day. */
   rate: number | null;
 }
 
@@ -66,7 +66,10 @@ export function attendanceCounts(item: PayrollItem): AttendanceCounts {
   };
 }
 
-/** As on the payslips, but nobody is deducted more than they earned: gross less deductions is what people get. */
+/**
+ * The totals of all payslips. Nobody's deductions are more than their gross pay here, so that gross less deductions is
+ * what people get.
+ */
 export function payrollTotals(items: readonly PayrollItem[]): PayrollTotals {
   const payslips = items.map((item) => payslipOf(item));
   return {

@@ -1,7 +1,7 @@
 export const VALID_KINDS = ['deduction', 'addition'] as const;
 export const VALID_AMOUNT_TYPES = ['percentage', 'fixed'] as const;
 
-/** Of one person, paused ones included. */
+/** The most standing adjustments that one person can have, paused ones included. */
 export const MAX_PER_USER = 10;
 export const MAX_ADJUSTMENT_NAME = 60;
 export const MAX_ADJUSTMENT = 1_000_000;
@@ -16,7 +16,7 @@ export interface UserPayAdjustment {
   amountType: (typeof VALID_AMOUNT_TYPES)[number];
   /** Decimal text: money, or per cent of the gross pay. */
   amount: string;
-  /** Else it is kept but not applied. */
+  /** If false, the adjustment is paused: it is stored but not applied. */
   active: boolean;
   sortOrder: number;
   createdAt: string;
@@ -37,7 +37,7 @@ export const payAdjustmentPresets: readonly Pick<UserPayAdjustment, 'name' | 'ki
   { name: 'Bonus', kind: 'addition', amountType: 'fixed' },
 ];
 
-/** Those that a person does not have yet. */
+/** The presets that a person does not have yet. */
 export function missingPresets(items: readonly Pick<UserPayAdjustment, 'name'>[]) {
   const names = new Set(items.map(({ name }) => name.toLowerCase()));
   return payAdjustmentPresets.filter(({ name }) => !names.has(name.toLowerCase()));

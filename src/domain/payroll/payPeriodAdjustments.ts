@@ -8,7 +8,7 @@ export const MAX_PERIOD_ADJUSTMENT_NOTE = 500;
 export interface PayPeriodAdjustment {
   id: number;
   userId: number;
-  /** Counts in the pay period around this day. */
+  /** Belongs to the pay period around this day. */
   effectiveDate: string;
   /** On the payslip. */
   name: string;

@@ -15,17 +15,17 @@ test.each<[PaySchedule | null, string, string, string]>([
   ['monthly_25', '2025-12-26', '2025-12-26', '2026-01-25'],
   ['monthly_25', '2026-01-10', '2025-12-26', '2026-01-25'],
   [null, '2026-02-03', '2026-02-01', '2026-02-28'],
-])('who is paid %s has on %s the period %s to %s', (schedule, day, start, end) => {
+])('with the pay schedule %s, the period around %s is from %s to %s', (schedule, day, start, end) => {
   const period = computePayPeriod(schedule, new Date(`${day}T18:00`));
   expect([period.start, period.end].map(formatLocalDate)).toEqual([start, end]);
   expect([period.start.getHours(), period.end.getHours(), period.payDate]).toEqual([0, 23, period.end]);
 });
 
 test.each([
-  ['this month ends with the last of its periods', ['kinsenas', 'monthly_last'], '', '2026-12', '2026-12-31'],
-  ['the month before has a part of one', ['kinsenas', 'monthly_25'], '', '2026-11', '2026-12-25'],
-  ['that of who has left is over', ['monthly_25'], '2026-12-09', '2026-12', undefined],
-  ['nothing of October is still to come', ['kinsenas', 'monthly_25'], '', '2026-10', undefined],
+  ['the current month runs until its last period ends', ['kinsenas', 'monthly_last'], '', '2026-12', '2026-12-31'],
+  ['last month runs on if a current period began in it', ['kinsenas', 'monthly_25'], '', '2026-11', '2026-12-25'],
+  ['the period of somebody who has left no longer runs', ['monthly_25'], '2026-12-09', '2026-12', undefined],
+  ['a month without current periods is over', ['kinsenas', 'monthly_25'], '', '2026-10', undefined],
 ] as const)('%s', (_, schedules, terminatedAt, month, until) => {
   const people = schedules.map((paySchedule) => ({ paySchedule, terminatedAt }));
   expect(runningUntil(people, { from: `${month}-01`, to: `${month}-31` }, '2026-12-10')).toBe(until);

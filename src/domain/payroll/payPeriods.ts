@@ -11,14 +11,14 @@ export interface PayPeriod {
   payDate: Date;
 }
 
-/** The period in which the day lies, for somebody who is paid so; by the month unless told otherwise. */
+/** The pay period in which a day lies. Without a pay schedule, people are paid by the month. */
 export function computePayPeriod(schedule: PaySchedule | null, date: Date): PayPeriod {
   const [year, month, day] = [date.getFullYear(), date.getMonth(), date.getDate()];
   const [first, last] = daysOfPeriod(schedule ?? 'monthly_last', date);
   const end = new Date(year, month, last, 23, 59, 59);
   return { start: new Date(year, month, first), end, payDate: new Date(end) };
 
-  /** Days of this month; those before and after it are counted on. */
+  /** The first and the last day, counted from the start of this month: 0 is the last day of the month before. */
   function daysOfPeriod(paid: string, at: Date): [number, number] {
     const endOfMonth = new Date(year, month + 1, 0).getDate();
     if (paid === 'daily') return [day, day];
@@ -44,13 +44,13 @@ export const periodStart = (schedule: PaySchedule | null, at: Date): string =>
 export const periodEnd = (schedule: PaySchedule | null, day: string): string =>
   formatLocalDate(computePayPeriod(schedule, new Date(`${day}T00:00`)).end);
 
-/** The one before that in which the day lies. */
+/** The pay period before the one in which a day lies. */
 export function periodBefore(schedule: PaySchedule | null, date: Date): PayPeriod {
   const { start } = computePayPeriod(schedule, date);
   return computePayPeriod(schedule, new Date(start.getFullYear(), start.getMonth(), start.getDate() - 1));
 }
 
-/** The last day of the pay periods that still run, of those that have some of these days; nothing where none has. */
+/** The last day of the current pay periods that include any of these `days`; undefined if there are none. */
 export function runningUntil(
   people: readonly { paySchedule: PaySchedule; terminatedAt: string | null }[],
   days?: Days,

@@ -8,7 +8,10 @@ import type { UserPayAdjustment } from './payAdjustments.ts';
 import type { PayPeriodAdjustment } from './payPeriodAdjustments.ts';
 import type { PayPeriod } from './payPeriods.ts';
 
-/** All that the pay of one person is made from. What has days is in their order, and may reach beyond the period. */
+/**
+ * All records from which the pay of one person is computed. Lists with days are in the order of their days, and may
+ * reach beyond the period.
+ */
 export interface PayRecords {
   person: PaidPerson;
   clocked: readonly ClockedTime[];
@@ -19,7 +22,7 @@ export interface PayRecords {
   /** In the order of the payslip. */
   adjustments: readonly Pick<UserPayAdjustment, 'id' | 'name' | 'kind' | 'amountType' | 'amount' | 'active'>[];
   periodAdjustments: readonly (Pick<PayPeriodAdjustment, 'id' | 'name' | 'kind' | 'amount' | 'note'> & OfDay)[];
-  /** The periods for which it was told whether the person has got their pay. */
+  /** The periods that were marked as paid, and those whose mark was removed again. */
   payments: readonly Payment[];
 }
 
@@ -29,7 +32,7 @@ export interface Payment {
   paid: boolean;
   paidAt: Date | null;
   paidByName: string | null;
-  /** What was paid; null where nobody was, or nobody noted it. */
+  /** What was paid; null if the mark was removed, or is from an older version. */
   kept: KeptPay | null;
 }
 
@@ -44,7 +47,7 @@ export interface PaidPerson extends UsualHours {
   employmentStatus: EmploymentStatus;
   terminatedAt: Date | null;
   createdAt: Date;
-  /** Kept apart from when they were entered here. */
+  /** The first day of work, as it was entered. `createdAt` is when the person was added here. */
   hireDate: string | null;
   isFlexibleHours: boolean;
   flexStandardHoursPerDay: number | null;
@@ -59,45 +62,54 @@ interface OfDay {
 
 export type DayOverride = NonNullable<Schedules['override']> & OfDay & { leaveKind: string | null };
 
-/** Whether somebody gets their pay through the system. */
+/** Whether payroll can compute somebody's pay: they have a pay type and a rate. */
 export const isPaid = ({ payType, payRate }: Pick<PaidPerson, 'payType' | 'payRate'>): boolean =>
   payType !== null && Number(payRate) > 0;
 
-/** Overtime, or hours in place of others. */
+/** Approved overtime, which is paid with a premium, or offset hours, which are paid like usual ones. */
 export interface ApprovedHours extends OfDay {
   type: 'overtime' | 'offset';
   hours: number;
-  /** Null for that of the shop. */
+  /** Null for the multiplier in the shop's settings. */
   multiplier: number | null;
 }
 
 /** What holds for everybody in the shop. */
 export interface PayRules {
-  /** How many minutes are deducted for each that somebody is late; 0 measures none. */
+  /** How many minutes are deducted for each late minute. With 0, lateness is not measured. */
   lateMultiplier: number;
   undertimeMultiplier: number;
   overtimeMultiplier: number;
-  /** Forgiven each time. */
+  /** How many minutes are forgiven each time somebody comes late or leaves early. */
   graceMinutes: number;
   holidays: readonly PaidHoliday[];
 }
 
-/** What is to be paid: a pay period, or any days, of which a monthly rate pays only those that were worked. */
+/**
+ * The days to compute the pay for: a pay period, or any range of days. In a range, a monthly rate pays only the days
+ * that were worked.
+ */
 export type WantedPeriod = PayPeriod & { isRange?: boolean };
 
-/** The part of it in which a person worked here. */
+/** The part of a wanted period in which a person was employed. */
 export interface WorkedPeriod extends WantedPeriod {
   from: string;
   to: string;
-  /** From this day on they are missed when they don't come. */
+  /** From this day on, a workday without a time record is an absence. */
   expectedFrom: string;
 }
 
-/** Whose pay is computed: also of who has left, for the time before. Who only may not sign in is not paid either. */
+/**
+ * Whether somebody is on the payroll. People who have left stay on it for the time they worked. Others whose account is
+ * disabled are not paid.
+ */
 export const isOnPayroll = ({ active, employmentStatus }: { active: boolean; employmentStatus: EmploymentStatus }) =>
   active || employmentStatus === 'terminated';
 
-/** Nothing for who had left before or came later. The pay date stays as it is. */
+/**
+ * The part of a period in which somebody was employed; undefined if they left before it or were added after it. The pay
+ * date stays as it is.
+ */
 export function employedDuring(person: PaidPerson, wanted: WantedPeriod): WorkedPeriod | undefined {
   const { from, to: last } = daysOf(wanted);
   const created = formatLocalDate(person.createdAt);
@@ -114,11 +126,14 @@ export const daysOf = ({ start, end }: Pick<WantedPeriod, 'start' | 'end'>) => (
   to: formatLocalDate(end),
 });
 
-/** Of who has left; nobody knows when somebody was here who left without a date. */
+/**
+ * The last day of somebody who has left; undefined for everybody else. If no date was entered, it is '', so that they
+ * were employed in no period: nobody knows when they were here.
+ */
 const lastDayOf = ({ employmentStatus, terminatedAt }: PaidPerson) =>
   employmentStatus === 'terminated' ? (terminatedAt ? formatLocalDate(terminatedAt) : '') : undefined;
 
-/** Of a list in the order of its days, those of a period. */
+/** The entries of a period. The list must be in the order of its days. */
 export function between<T extends OfDay>(list: readonly T[], { from, to }: { from: string; to: string }): T[] {
   return list.slice(
     firstAt(list, (day) => day >= from),
@@ -126,7 +141,7 @@ export function between<T extends OfDay>(list: readonly T[], { from, to }: { fro
   );
 }
 
-/** A year of records is looked through once for each pay period: halving them finds the place at once. */
+/** Binary search, because a year of records is searched again for each pay period. */
 function firstAt(list: readonly OfDay[], isReached: (day: string) => boolean): number {
   let [low, high] = [0, list.length];
   while (low < high) {

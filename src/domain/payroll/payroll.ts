@@ -8,17 +8,17 @@ import type { PaidPerson } from './payRecords.ts';
 
 /** What everybody gets for their pay period, the next to be paid first. */
 export interface PayrollReport<Item = PayrollItem> {
-  /** The instant whose pay periods these are. */
+  /** The items are for everybody's pay period around this instant. */
   asOf: string;
   items: Item[];
 }
 
-/** As lists show it. What each day brought is most of the answer, and only papers tell it. */
+/** A payroll item for lists. It lacks the daily breakdown, which is most of the answer and only needed on papers. */
 export type PayrollSums = Omit<PayrollItem, 'dailyBreakdown'>;
 
 /**
- * The pay of one person for one period, and how it came about. Money and hours have two decimals; what is added up is
- * not rounded before, so the parts may miss the whole by a centavo.
+ * The pay of one person for one period, and how it was computed. Money and hours are rounded to two decimals only after
+ * adding up, so the parts may differ from the total by a centavo.
  */
 export interface PayrollItem {
   userId: number;
@@ -28,17 +28,17 @@ export interface PayrollItem {
   payRate: number;
   paySchedule: PaySchedule;
   periodStart: string;
-  /** The last day of who left before the period was over. */
+  /** If somebody left before the period was over, their last day. */
   periodEnd: string;
   payDate: string;
-  /** The same three as days of the shop's calendar, for people to read. */
+  /** `periodStart`, `periodEnd` and `payDate` as days of the shop's calendar. */
   periodStartBucket: string;
   periodEndBucket: string;
   payDateBucket: string;
   hoursInPeriod: number;
   daysInPeriod: number;
   isFlexibleHours: boolean;
-  /** Only of people with flexible hours: what they are paid for. */
+  /** The hours that people with flexible hours are paid for; absent for others. */
   flexCreditedHoursInPeriod?: number;
   lateMinutesInPeriod: number;
   lateDeductionMinutes: number;
@@ -48,22 +48,22 @@ export interface PayrollItem {
   undertimeDeductionAmount: number;
   halfDayCount: number;
   absentInPeriod: number;
-  /** Of a monthly rate; the gross salary is without it already. */
+  /** Only for a monthly rate. The gross salary is already reduced by it. */
   absentDeductionAmount: number;
-  /** The same for half days. */
+  /** Only for a monthly rate: what half days cost. The gross salary is already reduced by it. */
   halfDayDeductionAmount: number;
-  /** Of who is paid by the hour; none once the pay is kept. */
+  /** How many clock-outs seem to be missing. Only for people who are paid by the hour; 0 once the pay is kept. */
   forgottenClockOuts: number;
   paidLeaveCount: number;
   unpaidLeaveCount: number;
   employmentStatus: EmploymentStatus;
   terminatedAt: string | null;
   grossSalary: number;
-  /** Of a monthly rate, where somebody has joined or left within the period. */
+  /** Only for a monthly rate, if the person joined or left within the period. */
   partOfPeriod?: PartOfPeriod;
   otHoursInPeriod: number;
   otPay: number;
-  /** Those of the overtime hours that the gross salary pays too, so that only their premium is in `otPay`. */
+  /** How many of the overtime hours the gross salary already pays. For these, `otPay` has only the premium. */
   otHoursInGross?: number;
   offsetHoursInPeriod: number;
   offsetPay: number;
@@ -78,31 +78,36 @@ export interface PayrollItem {
   dailyBreakdown: DailyBreakdownEntry[];
   /** What the person takes home. */
   salary: number;
-  /** From payday on: what was to be taken from the pay, such as an advance, and is more than that. */
+  /** From payday on: the part of the deductions, such as an advance, that the pay could not cover. 0 before. */
   notDeducted: number;
   paid: boolean;
-  /** It is paid, and what is entered for its days changes it all the same. An older server doesn't tell. */
+  /** Marked as paid, but not kept yet: what is entered for its days still changes it. Older servers don't send this. */
   isOpen?: boolean;
   paidAt: string | null;
   paidByName: string | null;
-  /** What the person got then; absent where nobody noted it. */
+  /** What the person got when it was marked as paid; absent if that is unknown. */
   handedOut?: number;
-  /** Only told with the present period. */
+  /** What is still unpaid for the period before. Only sent with the current period. */
   unpaidBefore?: UnpaidPay;
 }
 
-/** What is left of the pay for the period before: earned after it was handed out, or never marked as paid. */
+/**
+ * What is still unpaid for the previous period: it was earned after the pay was handed out, or the period was never
+ * marked as paid.
+ */
 export interface UnpaidPay
   extends Pick<PayrollItem, 'periodStartBucket' | 'periodEndBucket'>,
     Partial<Pick<PayrollItem, 'forgottenClockOuts'>> {
   amount: number;
 }
 
-/** Of a pay that is marked as paid, what was earned after it; nothing where nobody noted what was handed out. */
+/** What was earned after a pay was marked as paid; 0 if it is unknown how much was handed out. */
 export const earnedSincePaid = ({ salary, handedOut = salary }: Pick<PayrollItem, 'salary' | 'handedOut'>): number =>
   hundredths(Math.max(0, salary - handedOut));
 
-/** Whether a pay that is marked as paid is the one of which the present payroll says that a part is unpaid. */
+/**
+ * Whether this is the pay of the previous period, marked as paid, of which the current payroll shows an unpaid part.
+ */
 export const isPartlyPaid = (item: PayrollSums, now = new Date()): boolean =>
   item.paid &&
   earnedSincePaid(item) > 0 &&
@@ -112,7 +117,7 @@ export const isPartlyPaid = (item: PayrollSums, now = new Date()): boolean =>
 export const isPaidByHour = ({ payType, isFlexibleHours }: Pick<PaidPerson, 'payType' | 'isFlexibleHours'>): boolean =>
   payType === 'hourly' || isFlexibleHours;
 
-/** For how many of its workdays somebody was here. */
+/** On how many of a period's workdays somebody was employed. */
 export interface PartOfPeriod {
   workdays: number;
   of: number;
@@ -149,7 +154,7 @@ export const DAY_STATUS_LABELS: Record<DayStatus, string> = {
   day_off: 'Day Off',
 };
 
-/** A day, or each time that somebody was there on it. */
+/** A day without work, or one time record of a day with work. */
 export interface DailyBreakdownEntry {
   date: string;
   /** 0 is Sunday. */
@@ -157,7 +162,7 @@ export interface DailyBreakdownEntry {
   status: DayStatus;
   /** Approved overtime of the day, on its first entry. */
   otHours?: number;
-  // The rest is of who was present.
+  // The fields below are only there if the person was present.
   clockIn?: string;
   /** Null while on duty. */
   clockOut?: string | null;
@@ -170,11 +175,11 @@ export interface DailyBreakdownEntry {
   halfDay?: boolean;
 }
 
-/** Whether somebody has got their pay for the period of exactly these days. */
+/** Whether the period of exactly these days is marked as paid for a person. */
 export interface PayrollPayment {
   id: number;
   userId: number;
-  /** As they were called when it was first told. */
+  /** The person's name when the period was first marked. */
   userName: string;
   periodStartBucket: string;
   periodEndBucket: string;

@@ -8,12 +8,12 @@ test.each<[PaySchedule, string, number, string[]]>([
   ['monthly_15', '2026-01-16', 12, ['Dec 16 – Jan 15, 2026', 'Nov 16 – Dec 15, 2025']],
   ['weekly_6', '2026-03-15', 26, ['Mar 8 – Mar 14, 2026']],
   ['daily', '2026-03-01', 30, ['Feb 28 – Feb 28, 2026']],
-])('who is paid %s finds before the period from %s %i others', (schedule, start, count, first) => {
+])('with the pay schedule %s, the history before %s lists %i periods', (schedule, start, count, first) => {
   const labels = payPeriodHistory(schedule, start).map(({ label }) => label);
   expect([labels.length, labels.slice(0, first.length)]).toEqual([count, first]);
 });
 
-test('schedules and due days in a few words', () => {
+test('pay schedules and due days fit into narrow columns', () => {
   expect(['kinsenas', 'monthly_last', 'monthly_20', 'weekly_3', 'daily'].map(payScheduleColumnLabel)).toEqual([
     'Bi-Monthly',
     'Monthly (last day)',

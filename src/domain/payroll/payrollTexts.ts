@@ -6,7 +6,7 @@ import { payScheduleLabel } from './monthlyReport.ts';
 import { computePayPeriod } from './payPeriods.ts';
 import type { PayrollSums } from './payroll.ts';
 
-// What the payroll says of each person.
+// Texts about a person's pay.
 
 /** "Mar 1–15", or "Mar 16 – Apr 15". */
 export function payPeriodShortLabel({
@@ -17,21 +17,24 @@ export function payPeriodShortLabel({
   return `${shortDayLabel(start)} – ${shortDayLabel(end)}`;
 }
 
-/** For which of some days somebody has got their pay already; empty for none. */
+/** Up to which of some days somebody is already paid; empty texts if they are not. */
 export interface PaidDays {
-  /** The last of those whose pay is kept: what is entered for them now is in no pay. */
+  /** The last day whose pay is kept. Hours or adjustments that are entered for it now are in no pay. */
   until: string;
-  /** When a period ends that is paid and still open: what is entered for it is on its payslip by itself. */
+  /**
+   * The last day of a period that is marked as paid but still open. What is entered for it appears on its payslip
+   * automatically.
+   */
   openUntil: string;
-  /** Hours that were clocked on them are paid as well, approved or not. */
+  /** Whether clocked hours of these days are already paid, approved or not. */
   isByHour?: boolean;
 }
 
-/** "This period ends on Dec 31. …": of one that is paid and may still grow. */
+/** "This period ends on Dec 31. …", for a period that is marked as paid but may still grow. */
 export const openPeriodText = (lastDay: string): string =>
   `This period ${lastDay < todayLocalDate() ? 'ended' : 'ends'} on ${shortDayLabel(lastDay)}. If the payslip shows more than was paid, pay the difference separately.`;
 
-/** To whoever changes the time of a day; `missed` says what to do once its period is over. */
+/** A warning for changes to a day that is already paid. `missed` says what to do if the pay is already kept. */
 export function paidDayText({ until, openUntil }: PaidDays, missed: string): string {
   return until ? `This period is paid. ${missed}` : openUntil && `Already paid. ${openPeriodText(openUntil)}`;
 }
@@ -61,11 +64,11 @@ export function payPeriodHistory(
   });
 }
 
-/** "paid ₱2,760.00": what somebody got whose pay has become another one since. */
+/** "paid ₱2,760.00", if the pay has changed since it was handed out. */
 export const paidOtherwiseText = ({ handedOut, salary }: PayrollSums): string | undefined =>
   handedOut === undefined || handedOut === salary ? undefined : `paid ${formatMoney(handedOut)}`;
 
-/** "₱900.00 unpaid from Jan 1–15", and ": no clock-out?" where hours in it were perhaps not worked. */
+/** "₱900.00 unpaid from Jan 1–15", followed by ": no clock-out?" if a clock-out seems to be missing. */
 export function unpaidText({ unpaidBefore: unpaid }: Pick<PayrollSums, 'unpaidBefore'>): string | undefined {
   if (!unpaid) return undefined;
   const { periodStartBucket: start, periodEndBucket: end } = unpaid;
@@ -79,7 +82,7 @@ export function payDueText(days: number): string {
   return days === 0 ? 'today' : days === 1 ? 'tomorrow' : `in ${days}d`;
 }
 
-/** As a narrow column has it. */
+/** The pay schedule, short enough for a narrow column. */
 export function payScheduleColumnLabel(schedule: string): string {
   if (schedule === 'kinsenas') return 'Bi-Monthly';
   const [, day] = /^monthly_(\d+)$/.exec(schedule) ?? [];

@@ -48,7 +48,7 @@ test('a payslip explains a daily pay line by line', () => {
   expect(item.salary).toBe(2356);
 });
 
-test('overtime that is in the regular pay says that it is the premium only', () => {
+test('the overtime line says if it is only the premium, because the regular pay has the hours', () => {
   const item = pay({
     person: { payType: 'hourly', payRate: '100' },
     weekly: [weekly('1', '08:00-16:00')],
@@ -61,7 +61,7 @@ test('overtime that is in the regular pay says that it is the premium only', () 
   ]);
 });
 
-test('of a monthly rate the missed days are deducted, and what is left is the pay', () => {
+test('missed days are deducted from a monthly rate', () => {
   const item = pay({
     person: { payType: 'monthly', payRate: '22000' },
     // Five days a week are 21.725 a month.
@@ -80,7 +80,7 @@ test('of a monthly rate the missed days are deducted, and what is left is the pa
   expect(payslip.grossPay - payslip.totalDeductions).toBeCloseTo(item.salary, 2);
 });
 
-test('who joins within the period sees for how many of its days a monthly rate is', () => {
+test('if somebody joins within the period, the payslip says for how many workdays the monthly rate is', () => {
   const item = pay({
     person: { payType: 'monthly', payRate: '11000', hireDate: '2026-06-08' },
     weekly: [weekly('1,2,3,4,5', '08:00-17:00')],
@@ -92,7 +92,7 @@ test('who joins within the period sees for how many of its days a monthly rate i
   });
 });
 
-test('gross less deductions is what people get, also of a monthly rate, with allowances and after a large advance', () => {
+test('gross less deductions is what people get, even after an advance that is larger than the pay', () => {
   const hired = { weekly: [weekly('1,2,3,4,5', '08:00-17:00')], clocked: clocked('1 08:30-17:00', '2 08:00-17:00') };
   const [rice, bale] = [
     { id: 1, name: 'Rice', kind: 'addition', amountType: 'fixed', amount: '300', active: true },

@@ -4,24 +4,27 @@ import { countOf } from '../numbers.ts';
 import { formatShortDay } from '../period.ts';
 import type { AdjustmentLine, DailyBreakdownEntry, PayrollItem, PeriodAdjustmentLine } from './payroll.ts';
 
-/** What stands on a payslip. All amounts are those of the payroll: what is added up here are its lines. */
+/**
+ * The lines of a payslip and their totals. The amounts are those of the payroll; nothing is computed here but the
+ * totals.
+ */
 export interface Payslip {
   earnings: PayslipLine[];
   grossPay: number;
   deductions: PayslipLine[];
   totalDeductions: number;
-  /** Where the pay was too little for all of them. */
+  /** A note, if the pay was too small for all deductions. */
   notDeducted?: string;
 }
 
 export interface PayslipLine {
   label: string;
   amount: number;
-  /** Small, below it. */
+  /** Printed small, below the line. */
   details?: string[];
 }
 
-/** A roll has less room than a page. */
+/** Builds the payslip of a payroll item. On a paper roll (`isRoll`) the texts are shorter. */
 export function payslipOf(item: PayrollItem, isRoll = false): Payslip {
   const deducted = item.lateDeductionAmount + item.undertimeDeductionAmount + item.absentDeductionAmount;
   const regular = regularPay(item, isRoll);
@@ -63,13 +66,14 @@ export function payslipOf(item: PayrollItem, isRoll = false): Payslip {
 
 const lineOf = (isThere: boolean, label: string, amount: number): PayslipLine[] => (isThere ? [{ label, amount }] : []);
 
-/** A monthly rate stands there whole; what was missed of it is among the deductions. */
+/** A monthly rate is shown whole, and the missed days are among the deductions. */
 function regularPay(item: PayrollItem, isRoll: boolean): PayslipLine {
   const { payType, payRate, isFlexibleHours, daysInPeriod, halfDayCount, paidLeaveCount, grossSalary } = item;
   const { partOfPeriod: part } = item;
   if (payType === 'monthly' && !isFlexibleHours) {
     const amount = grossSalary + item.absentDeductionAmount + item.halfDayDeductionAmount;
-    // Three amounts that were rounded may miss it by a centavo or two. Whoever has joined or left gets a part of it.
+    // The sum of three rounded amounts may differ from the rate by a centavo or two. Somebody who has joined or left
+    // within the period gets only a part of the rate.
     const isWhole = Math.abs(amount - payRate) < 0.02;
     return {
       label: isRoll ? 'Monthly rate' : 'Regular pay',
@@ -83,7 +87,7 @@ function regularPay(item: PayrollItem, isRoll: boolean): PayslipLine {
     : [item.hoursInPeriod, payRate];
   const fullDays = Math.max(0, daysInPeriod - halfDayCount);
   const isDaily = payType === 'daily' && !isFlexibleHours;
-  // Paid leave is in the amount: without it the sum would seem wrong.
+  // The amount includes paid leave, so the calculation must name it.
   const leave = paidLeaveCount > 0 ? ` + ${paidLeaveCount} paid leave` : '';
   if (isRoll) {
     const basis = (isDaily ? `${fullDays} full + ${halfDayCount} half` : `${hours.toFixed(2)}h`) + leave;
@@ -96,14 +100,17 @@ function regularPay(item: PayrollItem, isRoll: boolean): PayslipLine {
   return { label: 'Regular pay', amount: grossSalary, details: [detail + leave] };
 }
 
-/** Hours that were clocked stand in the regular pay: without a word their premium seems too little for them. */
+/**
+ * The regular pay already includes overtime that was clocked. The line says so, because the premium alone would seem
+ * too little.
+ */
 function overtimeLine({ otHoursInPeriod: hours, otHoursInGross = 0, otPay: amount }: PayrollItem): PayslipLine[] {
   if (hours <= 0) return [];
   const details = otHoursInGross > 0 && [`${otHoursInGross.toFixed(2)}h: premium only, rest in regular pay`];
   return [{ label: `Overtime (${hours.toFixed(2)}h)`, amount, ...(details && { details }) }];
 }
 
-/** The dates of several tell which is which. */
+/** If there are several holidays, each line has its date. */
 function holidayLines({ holidayBreakdown }: PayrollItem): PayslipLine[] {
   return holidayBreakdown.map(({ date, name, multiplier, amount }) => ({
     label: `Holiday — ${name} (${holidayBreakdown.length > 1 ? `${date}, ` : ''}${multiplier}×)`,
@@ -153,7 +160,7 @@ function missedByDay(missed: readonly DailyBreakdownEntry[], field: 'lateMinutes
   return [...days].map(([day, minutes]) => `${day} ${minutes}m`).join(' · ');
 }
 
-/** Days of unpaid leave are deducted with the others. */
+/** Names the absences and the days of unpaid leave, which are deducted together. */
 function absence({ absentInPeriod, unpaidLeaveCount, absentDeductionAmount }: PayrollItem, isRoll: boolean): string {
   const written = (count: number) => (isRoll ? `${count}d` : countOf(count, 'day'));
   const absent = absentInPeriod > 0 && `Absent (${written(absentInPeriod)})`;

@@ -84,7 +84,7 @@ export function pay(
   return computePay(recordsOf(records), period, { ...RULES, ...rules }, now)!;
 }
 
-/** The same records after the half-month was paid. */
+/** The records after the first half of June was marked as paid. */
 export function paid(records: Given, now = NOW, paidAt = now): Given {
   const current = recordsOf(records);
   const atOnce = keptAtTick(current);

@@ -15,7 +15,7 @@ test('a shortage is taken in consecutive pay periods, and the last installment t
   expect(parts('0.10', 1, '2024-05-01', 'daily')).toEqual(['2024-05-01 0.10']);
 });
 
-test('of an approved shortage that is taken which nobody has deleted', () => {
+test('an approved shortage is deducted only by the adjustments that still exist', () => {
   const adjustments = [{ id: 4 }, { id: 5 }, { id: 7 }] as PayPeriodAdjustment[];
   const taken = (payPeriodAdjustmentId: number, installmentAdjustmentIds: string | null) =>
     takenFor({ payPeriodAdjustmentId, installmentAdjustmentIds } as ShortageDeduction, adjustments).map(({ id }) => id);

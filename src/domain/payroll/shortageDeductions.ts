@@ -25,19 +25,22 @@ export interface ShortageDeduction {
   decidedByName: string | null;
   decidedAt: string | null;
   decisionNotes: string | null;
-  /** The day from which on it is taken. */
+  /** The first day from which it is deducted. */
   effectiveDate: string;
-  /** The first adjustment that takes it. */
+  /** The first adjustment that deducts it. */
   payPeriodAdjustmentId: number | null;
-  /** Null when it is taken at once. */
+  /** Null if it is deducted at once. */
   installmentCount: number | null;
-  /** All of them, as JSON. */
+  /** The ids of all adjustments that deduct it, as JSON; null if it is deducted at once. */
   installmentAdjustmentIds: string | null;
   createdAt: string;
   updatedAt: string;
 }
 
-/** What is taken for a shortage, whichever report of its register it was proposed for. */
+/**
+ * Finds the deduction for a register's shortage. If two devices have closed the register separately it has two reports,
+ * and the deduction may belong to either.
+ */
 export function deductionFor(
   { cashFundId }: ClosingReport,
   reports: readonly ClosingReport[],
@@ -47,7 +50,7 @@ export function deductionFor(
   return deductions.find(({ closingReportId }) => ids.includes(closingReportId));
 }
 
-/** What of an approved one is still taken: its adjustments can be deleted like all others. */
+/** The adjustments that still deduct an approved shortage. They can be deleted like all others. */
 export function takenFor(
   { payPeriodAdjustmentId, installmentAdjustmentIds }: ShortageDeduction,
   adjustments: readonly PayPeriodAdjustment[],

@@ -13,9 +13,9 @@ export interface ThirteenthMonthReport<Item = ThirteenthMonthItem> {
   year: number;
   asOf: string;
   items: Item[];
-  /** Pay periods that are not over: the sums may still grow. */
+  /** How many pay periods are not over yet: until then the sums may grow. */
   periodsStillOpen: number;
-  /** People who were entered in the year, and may have worked here before: nobody knows what they earned then. */
+  /** How many people were added during the year and may have worked here before. Nobody knows what they earned then. */
   enteredLate?: number;
 }
 
@@ -28,7 +28,7 @@ export interface ThirteenthMonthItem {
   employmentStatus: EmploymentStatus | null;
   totalBasicSalaryEarned: number;
   thirteenthMonthPay: number;
-  /** Only told: the sum is always divided by twelve. */
+  /** For information only: the sum is always divided by twelve. */
   monthsWithEarnings: number;
   eligible: boolean;
   periodsIncluded: number;
@@ -37,26 +37,26 @@ export interface ThirteenthMonthItem {
 
 export interface EarnedPeriod
   extends Pick<PayrollItem, 'periodStartBucket' | 'periodEndBucket' | 'payDateBucket' | 'grossSalary'> {
-  /** Locked payrolls count as they were; all else as the payroll has it now. */
+  /** A locked payroll applies as it was. All other periods are computed from the current records. */
   source: 'locked' | 'live';
 }
 
-/** The same with what was paid out already. */
+/** A 13th month's pay, with what was already paid out. */
 export interface FinalizedItem extends ThirteenthMonthItem {
   alreadyFinalized: boolean;
   finalizedAmount: number | null;
   finalizedPaidAt: string | null;
 }
 
-/** What somebody gets, or has got: once it is finalized it stays, whatever they earn in the rest of the year. */
+/** The 13th month's pay of somebody. Once it is finalized it stays, whatever they earn in the rest of the year. */
 export const payoutOf = ({ finalizedAmount, thirteenthMonthPay }: FinalizedItem): number =>
   finalizedAmount ?? thirteenthMonthPay;
 
-/** How much more they would have got had they been paid out now. */
+/** How much more somebody would get if the year were paid out now. */
 export const earnedSince = (item: FinalizedItem): number =>
   Math.max(0, hundredths(item.thirteenthMonthPay - payoutOf(item)));
 
-/** As a screen reads it; a phone without a connection has only a part of the year. */
+/** The report for screens. A phone without a connection has only a part of the year. */
 export type ThirteenthMonthEstimate = ThirteenthMonthReport<FinalizedItem> & { dataSource: DataSource };
 
 /** The pay periods that end in a year, in their order. */
@@ -73,19 +73,22 @@ export function periodsOfYear(schedule: PaySchedule, year: number): PayPeriod[] 
 
 const scheduleOf = ({ paySchedule }: Pick<PaidPerson, 'paySchedule'>): PaySchedule => paySchedule ?? 'monthly_last';
 
-/** Those that are over: only what was earned counts. */
+/** The pay periods of a year that are over. Only these have a final sum. */
 export function endedPeriods(person: Pick<PaidPerson, 'paySchedule'>, year: number, now: Date): PayPeriod[] {
   return periodsOfYear(scheduleOf(person), year).filter(({ end }) => end < now);
 }
 
-/** How many are not over, of all schedules by which somebody is paid. */
+/** How many pay periods of a year are not over, for all schedules by which somebody is paid. */
 export function openPeriods(staff: readonly PaidPerson[], year: number, now: Date): number {
   const current = staff.filter(({ employmentStatus }) => employmentStatus !== 'terminated');
   const schedules = new Set<PaySchedule>(staff.length > 0 ? current.map(scheduleOf) : ['monthly_last']);
   return [...schedules].flatMap((schedule) => periodsOfYear(schedule, year)).filter(({ end }) => end >= now).length;
 }
 
-/** Whether somebody may have earned something in a year before they were entered. Who was hired then has not. */
+/**
+ * Whether somebody may have earned something in a year before they were added here. People who were hired on that day
+ * or later have not.
+ */
 export function isEnteredLate({ createdAt, hireDate }: PaidPerson, year: number): boolean {
   const entered = formatLocalDate(createdAt);
   return entered > `${year}-01-15` && entered <= `${year}-12-31` && (!hireDate || hireDate < entered);
@@ -93,11 +96,13 @@ export function isEnteredLate({ createdAt, hireDate }: PaidPerson, year: number)
 
 type PaidPeriod = Pick<PayrollItem, 'userId' | 'periodStartBucket' | 'periodEndBucket'>;
 
-/** A period of a person in a locked payroll. */
+/** The key of one person's period in a map of locked payrolls. */
 export const lockedKey = ({ userId, periodStartBucket, periodEndBucket }: PaidPeriod) =>
   `${userId} ${periodStartBucket} ${periodEndBucket}`;
 
-/** What a person has earned in these periods. `locked` holds the gross salaries of locked payrolls. */
+/**
+ * The 13th month's pay that a person has earned in these periods. `locked` holds the gross salaries of locked payrolls.
+ */
 export function thirteenthMonthOf(
   records: PayRecords,
   periods: readonly PayPeriod[],
@@ -107,7 +112,7 @@ export function thirteenthMonthOf(
   const hired = person.hireDate ?? formatLocalDate(person.createdAt);
   const periodBreakdown = periods.flatMap((period): EarnedPeriod[] => {
     const pay = employedDuring(person, period) && computePay(records, period, rules, now, false);
-    // Who comes back has a new hire date: what they were paid before was earned all the same.
+    // Somebody who comes back gets a new hire date. Periods before it still apply if they were paid.
     if (!pay || (pay.periodEndBucket < hired && !isPaidFor(records, pay))) return [];
     const { periodStartBucket, periodEndBucket, payDateBucket, grossSalary } = pay;
     const days = { periodStartBucket, periodEndBucket, payDateBucket };
@@ -133,7 +138,7 @@ export function thirteenthMonthOf(
   };
 }
 
-/** Whether somebody was paid for a period, or for a part of it: who leaves is paid until their last day. */
+/** Whether a period, or a part of it, is marked as paid. Somebody who leaves is paid only until their last day. */
 const isPaidFor = ({ payments }: PayRecords, { periodStartBucket: from, periodEndBucket: to }: PayrollItem) =>
   payments.some(
     ({ paid, periodStartBucket, periodEndBucket }) => paid && periodStartBucket <= to && periodEndBucket >= from,
@@ -182,7 +187,10 @@ export interface FinalizedThirteenthMonth extends ThirteenthMonthRun {
   })[];
 }
 
-/** The day of the settings, of a shorter month its last. Once it is past, today: what is dated back is on no payslip to come. */
+/**
+ * The payout day in the settings, or the last day of a shorter month. If it is past, it is today, because an earlier
+ * date would be on no payslip to come.
+ */
 export function payoutDate(
   year: number,
   settings: { thirteenthMonthPayoutMonth: number; thirteenthMonthPayoutDay: number },

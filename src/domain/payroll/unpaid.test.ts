@@ -26,7 +26,7 @@ markedByOlder.payments![0]!.kept = older;
 const month = { ...marked().payments![0]!, periodStartBucket: '2026-05-16', periodEndBucket: '2026-06-10' };
 const bonus = { id: 1, day: '2026-06-15', name: 'Bonus', kind: 'addition', amount: '50', note: null } as const;
 
-/** A person, and for which days of June they were marked; 0 is the day before. */
+/** A paid mark: the person, and the first and last day of the period in June. 0 is May 31. */
 type Mark = [userId: number, from: number, to: number];
 const june = (date: number) => (date > 0 ? `2026-06-${String(date).padStart(2, '0')}` : '2026-05-31');
 const ana = 1;
@@ -40,11 +40,11 @@ test.each<[string, Given, Mark[], number | undefined]>([
   ['has a bonus since', marked(1200, { periodAdjustments: [bonus] }), [[helper, 1, 15]], 50],
   ['has an allowance since', marked(1200, { adjustments: [allowance] }), [[helper, 1, 15]], undefined],
   ['was paid before the last duty, and has a loan since', marked(600, { adjustments: [loan] }), [[helper, 1, 15]], 600],
-  ['has an allowance since, and a mark that lacks them', markedByOlder, [[helper, 1, 15]], 200],
-  ['was paid when nobody noted how much', marked(), [[helper, 1, 15]], undefined],
+  ['has an allowance since, and a mark from an older version', markedByOlder, [[helper, 1, 15]], 200],
+  ['was paid an unknown amount', marked(), [[helper, 1, 15]], undefined],
   ['was never marked', worked, [[helper, 1, 15]], 1200],
   [
-    'is the only one paid so, and was forgotten',
+    'is the only one with this pay schedule, and was forgotten',
     worked,
     [
       [ana, 0, 0],
@@ -65,13 +65,13 @@ test.each<[string, Given, Mark[], number | undefined]>([
   ['was never marked, as nobody was', worked, [[helper, 1, 30]], undefined],
   ['was paid by another schedule', { ...worked, payments: [month] }, [[helper, 1, 15]], undefined],
   ['came later', { ...worked, person: { createdAt: NOW } }, [[helper, 1, 15]], undefined],
-])('who %s', (_, given, marks, amount) => {
+])('the unpaid rest of the previous period is right for a person who %s', (_, given, marks, amount) => {
   const marked = marks.map(([userId, from, to]) => ({ userId, from: june(from), to: june(to) }));
   const unpaid = unpaidBefore(recordsOf(given), kinsenas, RULES, NOW, marked);
   expect(unpaid?.amount).toBe(amount);
 });
 
-test('a forgotten clock-out is told before somebody is paid for a night at home', () => {
+test('the text about unpaid hours says if a clock-out seems to be missing', () => {
   const person = { payType: 'hourly', payRate: '100' } as const;
   const unpaid = unpaidBefore(recordsOf({ person, clocked: clocked('15 08:00-07:00') }), kinsenas, RULES, NOW, [
     { userId: helper, from: june(1), to: june(15) },

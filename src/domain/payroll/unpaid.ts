@@ -9,7 +9,10 @@ export interface MarkedDays extends Days {
   userId: number;
 }
 
-/** What somebody has still to get for the period before that of today. `marked` are also the marks of the month before it. */
+/**
+ * What is still unpaid for somebody's previous pay period. `marked` are the paid marks of everybody, from a month
+ * before that period on.
+ */
 export function unpaidBefore(
   records: PayRecords,
   period: PayPeriod,
@@ -30,8 +33,9 @@ export function unpaidBefore(
 }
 
 /**
- * Whether the shop would have marked somebody for these days. One that has just begun with it has paid for them all the same,
- * and one that marks only its daily helper pays the others, too.
+ * Whether a missing paid mark means that somebody was not paid. Some shops pay without marking, because they have just
+ * begun to mark, or mark only a daily helper. So others must be marked for days of this period; and if this person was
+ * never marked before, for exactly the same days.
  */
 function isMarkMissing(userId: number, { from, to }: Days, marked: readonly MarkedDays[]): boolean {
   const then = marked.filter((days) => days.from >= from && days.to <= to);

@@ -13,11 +13,11 @@ export interface Wage {
   type: PayType;
   /** For an hour, a day or a month. */
   rate: number;
-  /** The same for one hour. */
+  /** The rate for one hour. */
   hourly: number;
   /** Of a usual day. */
   hoursPerDay: number;
-  /** Whether anybody has told when the person works. */
+  /** Whether a schedule is entered for the person. */
   hasHours: boolean;
   daysPerMonth: number;
 }
@@ -38,10 +38,12 @@ export function wageOf({ person, weekly }: PayRecords, type: PayType): Wage {
   return { type, rate, hourly: hours > 0 ? rate / hours : 0, hoursPerDay, hasHours: !!minutes, daysPerMonth };
 }
 
-/** What a day is worth that somebody with a monthly rate was there, or was missed. */
+/** What one day of a monthly rate is worth, whether it is paid for work or deducted for an absence. */
 export const dayOfMonth = ({ rate, daysPerMonth }: Wage): number => rate / daysPerMonth;
 
-/** Before all that is added or deducted; days that were missed are off a monthly rate already. */
+/**
+ * The pay for the worked time, before additions and deductions. A monthly rate is already reduced by the missed days.
+ */
 export function grossSalary(worked: WorkedTime, wage: Wage, { isFlexibleHours }: PaidPerson, isRange = false): number {
   const { days, halfDays, paidLeave, absences, unpaidLeave, part } = worked;
   if (isFlexibleHours) return (sum(days, ({ creditedMinutes }) => creditedMinutes) / 60) * wage.hourly;
@@ -52,18 +54,19 @@ export function grossSalary(worked: WorkedTime, wage: Wage, { isFlexibleHours }:
     case 'daily':
       return paidDays * wage.rate;
     case 'monthly':
-      // The whole rate in each pay period, however short it is; a share of it for who joins or leaves meanwhile.
+      // Each pay period pays the whole rate, however short it is. Somebody who joins or leaves within it gets a share
+      // of it.
       return isRange
         ? paidDays * dayOfMonth(wage)
         : wage.rate * (part ? part.workdays / part.of : 1) -
             (0.5 * halfDays + absences + unpaidLeave) * dayOfMonth(wage);
     default:
-      // Records from elsewhere may hold another kind of rate: nobody knows what it is for.
+      // Records from other devices may have an unknown pay type. Nobody knows what its rate is for.
       return 0;
   }
 }
 
-/** The day itself is in the gross salary. */
+/** What work on holidays adds to the gross salary, which already pays for the day itself. */
 export function holidayPremiums(
   { days }: WorkedTime,
   wage: Wage,
@@ -82,11 +85,14 @@ export function holidayPremiums(
 interface Overtime {
   hours: number;
   pay: number;
-  /** Those of the hours that are in the gross salary already: only their premium is added. */
+  /** How many of the `hours` the gross salary already pays. For these, only the premium is added. */
   hoursInGross: number;
 }
 
-/** Overtime is paid better on a holiday, and whether or not anybody clocked in for it. */
+/**
+ * The pay for approved overtime. It is paid whether or not somebody clocked in for it, and at a higher rate on a
+ * holiday.
+ */
 export function overtimeOf(
   approved: readonly ApprovedHours[],
   { days }: WorkedTime,
@@ -113,9 +119,9 @@ export function overtimeOf(
   return overtime;
 }
 
-/** The hours of a day that the gross salary pays although they are no usual ones. */
+/** The hours of a day that the gross salary already pays although they are outside the usual hours. */
 function overtimeInGross(worked: WorkedDay, wage: Wage, { isFlexibleHours }: PaidPerson, isRange: boolean): number {
-  // Flexible hours are paid as they come: none of them is more usual than another.
+  // People with flexible hours have no usual hours, so all their hours can be overtime that is already paid.
   if (isFlexibleHours) return worked.creditedMinutes / 60;
   if (wage.type === 'hourly') {
     return wage.hasHours ? minutesOutside(worked) / 60 : Math.max(0, worked.minutes / 60 - wage.hoursPerDay);

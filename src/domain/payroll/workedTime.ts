@@ -23,9 +23,9 @@ import type { DailyBreakdownEntry, DayStatus, PartOfPeriod } from './payroll.ts'
 
 /** What somebody did in a period, measured against their schedule. */
 export interface WorkedTime {
-  /** Those on which they came. */
+  /** The days on which the person came. */
   days: readonly WorkedDay[];
-  /** Every day until today on which they could have come, and all on which they came. */
+  /** Every day until today on which the person was employed, and any other day on which they came. */
   calendar: readonly CalendarDay[];
   late: Missed;
   undertime: Missed;
@@ -33,7 +33,7 @@ export interface WorkedTime {
   absences: number;
   paidLeave: number;
   unpaidLeave: number;
-  /** Only of who joins or leaves, and is here for a part of the period. */
+  /** Only if the person joined or left within the period: for how many of its workdays they were employed. */
   part?: PartOfPeriod;
 }
 
@@ -45,18 +45,18 @@ interface CalendarDay {
 
 interface Missed {
   minutes: number;
-  /** What is deducted for them. */
+  /** How many minutes of pay are deducted for them. */
   deducted: number;
 }
 
 export interface WorkedDay {
   day: string;
   minutes: number;
-  /** What flexible hours are paid for. */
+  /** The minutes that people with flexible hours are paid for; 0 for others. */
   creditedMinutes: number;
   shifts: DayShifts;
   isHalf: boolean;
-  /** Where they were; null where nobody noted it. */
+  /** The branch where they worked; null if it is unknown. */
   branchId: number | null;
   times: readonly MeasuredTime[];
 }
@@ -64,7 +64,7 @@ export interface WorkedDay {
 interface MeasuredTime {
   clocked: TimeOfDay;
   minutes: number;
-  /** The part of the day it counts for. */
+  /** The part of the day to which it belongs; null outside the schedule. */
   shift: Shift | null;
   late: Missed;
   undertime: Missed;
@@ -93,13 +93,15 @@ export function workedDuring(records: PayRecords, period: WorkedPeriod, rules: P
   };
   const workedOn = new Map(days.map((worked) => [worked.day, worked]));
   const isExpected = (day: string) => day >= period.expectedFrom && day <= today;
-  // Time may be entered for days before somebody was, or ahead: whatever is paid is listed.
+  // Time records can be entered for days before the person was added here, and for days to come. Every paid day is
+  // listed.
   const known = daysFrom(period.from, period.to).filter((day) => isExpected(day) || workedOn.has(day));
   const listed = known.map((date): CalendarDay => {
     const worked = workedOn.get(date);
     return { date, status: worked ? 'present' : statusWithoutWork(date), worked };
   });
-  // Some begin before the day on which they are hired, or have a wrong one: who came or was on leave was here.
+  // The hire date may be wrong, or later than the first day of work. A day with clocked time or leave shows that the
+  // person was already employed, so the earliest of them all applies.
   const here = [...days.map(({ day }) => day), ...listed.flatMap((day) => (isLeave(day.status) ? day.date : []))];
   const begun = isCalendarDay(person.hireDate) ? earliest(person.hireDate, ...here) : '';
   const calendar = listed.filter(({ date }) => date >= begun);
@@ -121,7 +123,10 @@ export function workedDuring(records: PayRecords, period: WorkedPeriod, rules: P
 const isLeave = (status: string): status is 'paid_leave' | 'unpaid_leave' =>
   status === 'paid_leave' || status === 'unpaid_leave';
 
-/** By the days of work while somebody was here, and all of the period; by all days where nobody knows their hours. */
+/**
+ * For how many workdays of the period somebody was employed; undefined for all of them. If no schedule is entered,
+ * every day is a workday.
+ */
 function partOfWhole(
   records: PayRecords,
   { from, to, payDate, isRange }: WorkedPeriod,
@@ -149,11 +154,12 @@ function daysFrom(from: string, to: string): string[] {
 
 const DAY = 86_400_000;
 
-/** The times after which somebody seems to have forgotten to clock out. */
+/** Finds the time records that are so long that somebody seems to have forgotten to clock out. */
 export function forgottenClockOuts({ days }: WorkedTime, records: PayRecords, now: Date): TimeOfDay[] {
   const { person, clocked } = records;
   const dutyOn = dutiesOf(records);
-  // Of who has left it has an end here that nobody clocked, perhaps with a short break before it.
+  // The open record of somebody who has left got an end that nobody clocked (`clockedDuring`). It may have been merged
+  // with a record just before it.
   const open = person.employmentStatus === 'terminated' && clocked.find(({ clockOut }) => clockOut === null);
   const isEnded = ({ clockIn, clockOut }: TimeOfDay) =>
     open && clockIn <= open.clockIn && open.clockIn < Number(clockOut);
@@ -224,7 +230,7 @@ function measureDay(
     };
   });
   const minutes = sum(times, (time) => time.minutes);
-  // Whoever has a morning and an afternoon must clock in for both.
+  // If the schedule has a morning and an afternoon, a whole day needs time records in both.
   const isHalf =
     shifts.morning && shifts.afternoon
       ? times.every(({ shift }) => shift === times[0]!.shift)
@@ -240,7 +246,7 @@ function measureDay(
   };
 }
 
-/** How much of it lies outside the hours of the day. */
+/** The worked minutes of a day that lie outside its schedule. */
 export function minutesOutside({ times, shifts: { morning, afternoon } }: WorkedDay): number {
   return sum(times, ({ clocked: { minute }, minutes }) => {
     const inside = sum([morning, afternoon], (shift) =>
@@ -261,7 +267,10 @@ function totalOf(missed: readonly Missed[]): Missed {
   return { minutes: sum(missed, ({ minutes }) => minutes), deducted: sum(missed, ({ deducted }) => deducted) };
 }
 
-/** Whoever came at all is paid the least time of a day. */
+/**
+ * The minutes that flexible hours are paid for on one day. Anybody who came at all gets at least the minimum of a
+ * visit.
+ */
 function creditedOn(
   times: readonly MeasuredTime[],
   { flexRoundingMinutes, flexMinHoursPerVisit }: PayRecords['person'],
