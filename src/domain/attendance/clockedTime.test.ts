@@ -18,7 +18,7 @@ test.each([
   // Back from a break in last night's shift, whatever the schedule of this day.
   [NIGHT, '24T02:45', '24T06:00'],
   [NONE, '23T08:00', null],
-])('with the hours %j of the 23rd who clocks in on the %s works until %s', (hours, clockIn, end) => {
+])('with the hours %j on the 23rd, a clock-in on the %s ends at %s', (hours, clockIn, end) => {
   const manila = (time: string) => Date.parse(`2026-12-${time}+08:00`);
   const day = `2026-12-${clockIn.slice(0, 2)}`;
   const time = { day, clockIn: manila(clockIn), clockOut: null, durationMinutes: null, branchId: null };

@@ -9,21 +9,24 @@ export interface ClockedTime {
   /** Null while on duty. */
   clockOut: number | null;
   durationMinutes: number | null;
-  /** Null where nobody noted it. */
+  /** Null if it is unknown. */
   branchId: number | null;
 }
 
-/** The same on the day to which it counts. */
+/** A clocked time on the day to which it belongs, which may be the day before or after its clock-in. */
 export interface TimeOfDay extends ClockedTime {
-  /** Of the clock-in, from the midnight at which the day began: 1470 is half past twelve in the night after it. */
+  /**
+   * The clock-in in minutes after the midnight at which `day` begins. 1470 is 00:30 on the next day; a negative one is
+   * before `day`.
+   */
   minute: number;
 }
 
 const EARLIEST_MINUTES = 120;
 
 /**
- * A time with the day to which it counts: what is clocked after midnight in a night's shift belongs to the evening before,
- * and who comes shortly before midnight for a shift that begins then is early for the next day.
+ * Finds the day to which a clocked time belongs. A clock-in after midnight within a night shift belongs to the evening
+ * before. A clock-in shortly before midnight for a shift that begins around midnight is early for the next day.
  */
 export function onItsDay(time: ClockedTime, shiftsOn: (day: string) => DayShifts): TimeOfDay {
   const minute = manilaMinuteOfDay(time.clockIn);
@@ -36,27 +39,35 @@ export function onItsDay(time: ClockedTime, shiftsOn: (day: string) => DayShifts
   if (nextMorning < endBefore && !isForNext) return timeOfDay(time, nextMorning, before);
   const untilNext = startOfShifts(shiftsOn(after)) + DAY - minute;
   if (minute >= endOfShifts(ofDay) && untilNext <= EARLIEST_MINUTES) return timeOfDay(time, minute - DAY, after);
-  // Whoever comes after midnight and had nothing to do the evening before is late for the night of this day.
+  // If the evening before was off, somebody who comes after midnight is late for the night shift of this day.
   const first = ofDay.morning ?? ofDay.afternoon;
   const isLate = first && first.end > DAY && minute <= first.start - DAY / 2;
   return timeOfDay(time, isLate ? nextMorning : minute);
 }
 
-/** A guard may come while the last duty still runs. Who was only back from a break leaves soon after its end. */
+/**
+ * Whether somebody comes early for their next duty while the last one still runs, as guards may. Somebody who was only
+ * back from a break leaves soon after the end of the last duty.
+ */
 const isEarly = ({ clockIn, clockOut }: ClockedTime, minutes: number): boolean =>
   minutes <= EARLIEST_MINUTES && (clockOut === null || clockOut - clockIn > 2 * minutes * 60_000);
 
-/** Whether anybody could be there for a shift on another day than that of their clock-in. */
+/** Whether a clock-in for these hours can be on the day before or after. */
 export const isNearMidnight = (shifts: DayShifts): boolean =>
   endOfShifts(shifts) > DAY || startOfShifts(shifts) < EARLIEST_MINUTES;
 
-/** Its fields are named one by one: spreading the hundred thousand times of a year takes as long as all the rest. */
+/**
+ * Adds the minute of the clock-in. The fields are listed one by one, because spreading the hundred thousand records of
+ * a year takes as long as all the rest.
+ */
 export function timeOfDay(time: ClockedTime, minute = manilaMinuteOfDay(time.clockIn), day = time.day): TimeOfDay {
   const { clockIn, clockOut, durationMinutes, branchId } = time;
   return { day, clockIn, clockOut, durationMinutes, branchId, minute };
 }
 
-/** When the part of a day ends that a clock-in belongs to, in milliseconds; null where none is still to end. */
+/**
+ * The scheduled end of the part of the day for which somebody clocked in, in milliseconds; null outside the schedule.
+ */
 export function scheduledEnd(time: ClockedTime, shiftsOn: (day: string) => DayShifts): number | null {
   const { day, minute } = onItsDay(time, shiftsOn);
   const shift = shiftWorked(shiftsOn(day), minute);
@@ -66,7 +77,10 @@ export function scheduledEnd(time: ClockedTime, shiftsOn: (day: string) => DaySh
 const HOUR = 3_600_000;
 const LONGEST_SHIFT = 12 * HOUR;
 
-/** Until when somebody who came then may be at work: after midnight, twelve hours and the end of their duty. */
+/**
+ * The latest time until which somebody who clocked in then may be at work. It is the last of midnight, twelve hours
+ * later and the end of their duty.
+ */
 function latestEnd(clockIn: number, shiftsOn: (day: string) => DayShifts): number {
   const midnight = new Date(`${addDays(formatLocalDate(clockIn), 1)}T00:00`).getTime();
   return Math.max(midnight, clockIn + LONGEST_SHIFT, dutyOf(clockIn, shiftsOn).end);
@@ -82,15 +96,18 @@ function dutyOf(clockIn: number, shiftsOn: (day: string) => DayShifts): { day: s
 const timeOn = (day: string, minute: number): number => Date.parse(`${day}T00:00+08:00`) + minute * 60_000;
 
 /**
- * When somebody was gone who never clocked out and works here no more, in milliseconds. Null while they may be at work,
- * whatever their last day is.
+ * The time when somebody was gone who has left the job without clocking out, in milliseconds. Null while they may still
+ * be at work. The last day that is entered for them doesn't matter, because it may be weeks later.
  */
 export function leftAt(clockIn: number, shiftsOn: (day: string) => DayShifts, now: number): number | null {
   const end = latestEnd(clockIn, shiftsOn);
   return end <= now ? end : null;
 }
 
-/** Whether somebody seems to have forgotten to clock out, as far as the next morning. A guard may wait for the next one. */
+/**
+ * Whether a clocked time is so long that somebody seems to have forgotten to clock out. An hour more than usual is
+ * fine, because a guard may wait for the next one.
+ */
 export function isTooLong(
   { clockIn, clockOut }: Pick<ClockedTime, 'clockIn' | 'clockOut'>,
   shiftsOn: (day: string) => DayShifts,
@@ -100,12 +117,16 @@ export function isTooLong(
   return late > clockIn + LONGEST_SHIFT && late > latestEnd(clockIn, shiftsOn);
 }
 
-/** Whether somebody seems to leave late, and not to come for the next duty: the end of theirs is nearer than its start. */
+/**
+ * Whether a scan seems to be a late clock-out and not the arrival for the next duty: it is nearer to the end of the
+ * last duty than to the start of the next.
+ */
 export function isRelievedLate(clockIn: number, clockOut: number, shiftsOn: (day: string) => DayShifts): boolean {
   const { day, end } = dutyOf(clockIn, shiftsOn);
   const tomorrow = addDays(day, 1);
   const next = timeOn(tomorrow, startOfShifts(shiftsOn(tomorrow)));
-  // Before a day off, and after a day and a night, they may still come back for another night.
+  // If no next duty is scheduled after this one, as before a day off or after a 24-hour duty, they may still come back
+  // for another night, twelve hours later.
   const start = next > end && next < Infinity ? next : end + LONGEST_SHIFT;
   return clockOut - end < start - clockOut;
 }

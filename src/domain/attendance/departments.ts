@@ -4,7 +4,7 @@ export const MAX_DEPARTMENT_NAME = 80;
 export interface Department {
   id: number;
   name: string;
-  /** Else nobody new is put there. */
+  /** If false, the department is offered to nobody new. */
   isActive: boolean;
   createdAt: string;
   updatedAt: string;

@@ -13,7 +13,7 @@ const ON_TIME_MINUTES = 5;
 export function greetingFor({ action, alreadyRecorded, user, clockTime, ...result }: AttendanceScanResult): Greeting {
   const [name, time] = [user.fullName, formatClockTime(clockTime)];
   const minutes = result.durationMinutes ?? 0;
-  // Nobody can tell whether they stayed this long, or forgot to clock out and have just come.
+  // They may have stayed this long, or have forgotten to clock out and just come back. Only they know.
   if (result.isWholeDuty === false) {
     const after = formatDurationMinutes(minutes);
     return {
@@ -47,11 +47,11 @@ function describeArrival(
   return `Scheduled ${scheduled} — on time${deductedMinutes ? `; payroll deducts ${deductedMinutes} min` : ''}`;
 }
 
-/** Whether somebody is late whom the greeting calls on time. */
+/** Whether somebody is a few minutes late, but still greeted as on time. */
 export const isLateOnTime = (lateBy: number | null): boolean =>
   lateBy !== null && lateBy > 0 && lateBy <= ON_TIME_MINUTES;
 
-/** What stands above the reason when a scan did not count. The status is that of the answer, if there was any. */
+/** The heading above the reason why a scan was refused. `status` is that of the response, if there was one. */
 export function failureTitle(status = 0): string {
   if (status === 400 || status === 404) return 'Badge not recognized';
   return status === 403 ? 'Not clocked in or out' : 'Time clock not available';

@@ -13,7 +13,7 @@ export interface LeaveBalance {
   balance: number;
   /** From this day on leave is earned. */
   eligibleSince: string | null;
-  /** In the list of all. */
+  /** Only in the list of all staff. */
   userName?: string;
 }
 
@@ -35,7 +35,10 @@ export interface LeaveRules {
   minServiceMonths: number;
 }
 
-/** Whole years of service earn days, once the least service is reached. */
+/**
+ * The paid leave that somebody has earned by length of service: days for each whole year, once they have served the
+ * minimum.
+ */
 export function computeAutoAccrued(start: Date, asOf: Date, { daysPerYear, minServiceMonths }: LeaveRules): number {
   const begun = (asOf.getFullYear() - start.getFullYear()) * 12 + asOf.getMonth() - start.getMonth();
   const months = asOf.getDate() < start.getDate() ? begun - 1 : begun;

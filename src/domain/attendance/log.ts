@@ -11,7 +11,7 @@ export interface AttendanceDayGroup {
   dayBucket: string;
   userId: number;
   userName: string;
-  /** The first to begin comes first. */
+  /** In the order of their clock-ins. */
   segments: AttendanceRecord[];
   firstIn: string;
   /** Null while on duty. */
@@ -21,7 +21,7 @@ export interface AttendanceDayGroup {
   notesCombined: string | null;
 }
 
-/** Who came last stands first. */
+/** Groups time records by person and day. Whoever came last is listed first. */
 export function groupAttendanceByDay(records: readonly AttendanceRecord[]): AttendanceDayGroup[] {
   const days = new Map<string, AttendanceRecord[]>();
   for (const record of records) {
@@ -57,9 +57,9 @@ function dayGroup([key, records]: [string, AttendanceRecord[]]): AttendanceDayGr
 export interface LogLine {
   key: string;
   day: AttendanceDayGroup;
-  /** Counts from 1; absent for the day. */
+  /** The number of the shift, from 1; absent for the line of the whole day. */
   shift?: number;
-  /** The time record that can be changed here; that of a day with several is its first. */
+  /** The time record that can be edited on this line. For a day with several, it is the first. */
   record: AttendanceRecord;
   from: string;
   until: string | null;
@@ -87,7 +87,7 @@ function shiftLine(day: AttendanceDayGroup, record: AttendanceRecord, shift: num
   return { key: `${day.key}|${shift}`, day, shift, record, from, until, isOpen: !until, minutes, notes };
 }
 
-/** Those whose person or notes have the text in them. */
+/** The records whose person or notes contain the text. */
 export function searchAttendance(records: readonly AttendanceRecord[], text: string): readonly AttendanceRecord[] {
   const wanted = text.trim().toLowerCase();
   if (!wanted) return records;

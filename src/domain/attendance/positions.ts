@@ -1,6 +1,6 @@
 import { ROLES, type Role } from '../people.ts';
 
-/** The rights that a position gives: they become the role of whoever gets it. */
+/** The rights that a position gives. They become the role of everybody who gets the position. */
 export const ACCESS_LEVELS = ROLES;
 export type AccessLevel = Role;
 
@@ -13,9 +13,9 @@ export interface Position {
   accessLevel: AccessLevel;
   /** May sell at the till. */
   canSell: boolean;
-  /** Every shop has it: its name and its rights stay. */
+  /** Every shop has this position. Its name and its rights can't be changed. */
   isDefault: boolean;
-  /** Else nobody new gets it. */
+  /** If false, the position is offered to nobody new. */
   isActive: boolean;
   createdAt: string;
   updatedAt: string;
@@ -23,7 +23,10 @@ export interface Position {
 
 export type PositionForm = Partial<Pick<Position, 'name' | 'accessLevel' | 'canSell' | 'isActive'>>;
 
-/** The name of each is the role that goes with it; only a multi-branch manager is given theirs by hand. */
+/**
+ * Don't rename these: staff without a position get the one whose name in lower case is their role. "Multi-Branch
+ * Manager" doesn't match `multibranch`, so it has to be assigned by hand.
+ */
 export const DEFAULT_POSITIONS: readonly Pick<Position, 'name' | 'accessLevel' | 'canSell'>[] = [
   { name: 'Admin', accessLevel: 'admin', canSell: true },
   { name: 'Manager', accessLevel: 'manager', canSell: true },

@@ -1,14 +1,14 @@
 import { formatLocalDate } from '../dates.ts';
 import type { Arrival } from '../payroll/arrivals.ts';
 
-/** From one clock-in to its clock-out. How punctual somebody came is told of who is on duty. */
+/** A time record, from a clock-in to its clock-out. `due` and `lateBy` are only sent for people who are on duty. */
 export interface AttendanceRecord extends Partial<Arrival> {
   id: number;
   syncId: string;
   userId: number;
-  /** As they were called at the clock-in. */
+  /** The person's name at the clock-in. */
   userName: string;
-  /** Where they clocked in, as far as that is known, else where they work. Older records may not tell. */
+  /** The branch where they clocked in, or their own branch if that is unknown. Null in some older records. */
   branchId: number | null;
   clockIn: string;
   /** Null while on duty. */
@@ -19,7 +19,7 @@ export interface AttendanceRecord extends Partial<Arrival> {
   notes: string | null;
   createdByName: string | null;
   editedByName: string | null;
-  /** No more clock-ins that day: payroll counts on it. */
+  /** The day was closed for payroll, so nobody can clock in on it any more. */
   dayClosed: boolean;
   dayClosedAt: string | null;
   dayClosedByName: string | null;
@@ -28,17 +28,22 @@ export interface AttendanceRecord extends Partial<Arrival> {
 /** What a badge did at the time clock. */
 export interface AttendanceScanResult {
   action: 'clock_in' | 'clock_out';
-  /** It was scanned twice: the answer is that of the first time. */
+  /** The badge was scanned twice, and this repeats the answer to the first scan. */
   alreadyRecorded?: true;
   user: { id: number; fullName: string; scheduledClockIn?: string | null };
   recordId: number;
   clockTime: string;
   /** Minutes after they were due; negative when they came early. */
   lateBy?: number | null;
-  /** The minutes that payroll deducts for being late, of who is greeted as on time; absent where it deducts none. */
+  /**
+   * The minutes that payroll deducts for being late, although the greeting says "on time"; absent if there are none.
+   */
   deductedMinutes?: number;
   durationMinutes?: number;
-  /** Of one that ends on another day: whether the person seems to have been on duty until now. */
+  /**
+   * Only for a clock-out on a later day than the clock-in: whether the person seems to have been on duty until now, and
+   * did not forget to clock out before.
+   */
   isWholeDuty?: boolean;
 }
 
@@ -53,18 +58,21 @@ export interface AttendanceScanEvent {
 /** A badge that is scanned again within this time is a slip of the hand or of the scanner. */
 export const SCAN_COOLDOWN_MS = 60_000;
 
-/** The same after a clock-out that may have been meant to clock in: long enough for a scanner that sends a badge twice. */
+/**
+ * The shorter cooldown after a clock-out that may have been meant as a clock-in. It only ignores scanners that send a
+ * badge twice.
+ */
 export const ASKED_COOLDOWN_MS = 3000;
 
 export const MAX_BADGE_LENGTH = 128;
 
 export const ENDS_TOO_EARLY = 'The clock-out must be after the clock-in.';
 
-/** Of a record that has ended; times in milliseconds. */
+/** The length of an ended record in minutes; the times are in milliseconds. */
 export const durationMinutes = (clockIn: number, clockOut: number): number =>
   Math.max(0, Math.round((clockOut - clockIn) / 60_000));
 
-/** What stands at a clock-in that ended because the person had another open one. */
+/** The note on a time record that was ended because the person had another open one. */
 const AUTO_MERGED = 'Auto-merged at clock-out: another open clock-in existed for this staff (cross-device race).';
 
 /** The end of the older of two clock-ins that two devices opened for one person; times in milliseconds. */
@@ -72,13 +80,15 @@ export function endForNewer({ clockIn, notes }: { clockIn: number; notes: string
   return { clockOut, durationMinutes: durationMinutes(clockIn, clockOut), notes: appendNote(notes, AUTO_MERGED) };
 }
 
-/** The notes of a record whose real clock-out has become known. */
+/** Removes the note about an automatic end, once the real clock-out is known. */
 export const withoutMerge = (notes: string | null): string | null =>
   notes?.replace(`\n${AUTO_MERGED}`, '').replace(AUTO_MERGED, '') || null;
 
 const appendNote = (notes: string | null, line: string) => (notes?.trim() ? `${notes.trim()}\n${line}` : line);
 
-/** Whether the time records of a day can't be changed any more: on the first of a month those of the third month before become final. */
+/**
+ * Whether the time records of a day are final. Only those of this month and the three months before it can be changed.
+ */
 export function isFinalDay(day: string, now = new Date()): boolean {
   return day < formatLocalDate(new Date(now.getFullYear(), now.getMonth() - 3, 1));
 }

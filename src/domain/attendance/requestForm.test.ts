@@ -21,7 +21,7 @@ test.each<[Partial<RequestDraft>, string | undefined]>([
   [{ type: 'schedule_change', morningClockIn: '8:00' }, 'Times are HH:MM, such as 06:00 or 22:30'],
   [{ type: 'shift_swap', swapWithUserId: 1 }, 'Pick a co-worker'],
   [{ type: 'shift_swap', swapWithUserId: 2 }, "Pick the co-worker's date"],
-])('with three days of paid leave left, %j lacks: %s', (changes, missing) => {
+])('with three days of paid leave left, the request %j has this obstacle: %s', (changes, missing) => {
   expect(missingIn(draft(changes), 3)).toBe(missing);
 });
 
@@ -54,7 +54,7 @@ test.each<[Partial<AttendanceRequest>, string]>([
   ],
   [{ type: 'shift_swap', requesterUserId: 2, swapWithUserId: 9, swapWithTargetDate: '2026-12-23' }, 'swap with #9'],
   [{ type: 'leave', leaveKind: 'paid', endDate: '2026-12-24' }, 'Paid leave · 2026-12-23 – 2026-12-24'],
-])('%j reads "%s", and is sent as it came', (details, text) => {
+])('%j is shown as "%s", and an edit sends back the same details', (details, text) => {
   const request = { ...NOTHING, ...details };
   expect(requestDetailsText(request, STAFF)).toBe(text);
   const sent = requestBody(draftOf(request));

@@ -20,7 +20,7 @@ export interface RequestDraft extends Record<keyof WorkingHours, string> {
   reason: string;
 }
 
-/** What goes with a type, and is gone once another one is chosen. */
+/** The details that depend on the type of a request. They are cleared when another type is chosen. */
 export const NO_DETAILS = {
   hours: '',
   otMultiplier: '',
@@ -55,7 +55,10 @@ export function draftOf(request: AttendanceRequest): RequestDraft {
   };
 }
 
-/** What is sent: all that belongs to the type. An empty reason takes out what stood there, none at all would keep it. */
+/**
+ * The body of the request to the server, with all details of its type. An empty reason clears the stored one, and a
+ * missing one would keep it.
+ */
 export function requestBody(draft: RequestDraft) {
   const { type, targetDate, reason } = draft;
   const hoursDecimal = Number.parseFloat(draft.hours);
@@ -115,7 +118,10 @@ export function scheduledEndOf({ morningClockOut, afternoonClockOut }: WorkingHo
 
 const LONGEST_OVERTIME_MINUTES = 720;
 
-/** "2.50" for who stays until 19:30 on a day that ends at 17:00, also past midnight; nothing when that is no overtime. */
+/**
+ * "2.50" if somebody stays until 19:30 on a day that ends at 17:00. The end may be past midnight. Undefined if it is no
+ * overtime.
+ */
 export function overtimeHours(scheduledEnd: number, until: string): string | undefined {
   if (scheduledEnd <= 0 || !isTimeOfDay(until)) return undefined;
   const minutes = (minuteOfDay(until)! - scheduledEnd + DAY) % DAY;

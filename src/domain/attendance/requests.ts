@@ -12,21 +12,21 @@ export const OVERTIME_MODES = ['pre', 'post'] as const;
 
 export const MAX_REQUEST_TEXT = 500;
 
-/** What somebody asks for. What doesn't belong to its type is null. */
+/** What somebody asks for. Details that don't belong to its type are null. */
 export interface AttendanceRequest {
   id: number;
-  /** For whom; anybody may file it. */
+  /** The person for whom it is; anybody may have filed it. */
   requesterUserId: number;
   type: RequestType;
-  /** "2026-12-23"; of leave the first day. */
+  /** "2026-12-23"; for leave, the first day. */
   targetDate: string;
-  /** Of leave the last day. */
+  /** Only for leave: the last day. */
   endDate: string | null;
   leaveKind: LeaveKind | null;
   /** "1.50" */
   hoursDecimal: string | null;
   otMode: (typeof OVERTIME_MODES)[number] | null;
-  /** "1.250"; null for that of the settings. */
+  /** "1.250"; null for the multiplier in the settings. */
   otMultiplier: string | null;
   newMorningClockIn: string | null;
   newMorningClockOut: string | null;
@@ -43,7 +43,7 @@ export interface AttendanceRequest {
   updatedAt: string;
 }
 
-/** On what somebody asks for themselves only an administrator decides. */
+/** Whether somebody may approve or reject a request. Only an administrator decides on their own requests. */
 export const mayDecide = (
   person: Partial<Pick<SessionUser, 'id' | 'role'>> | null,
   { requesterUserId }: Pick<AttendanceRequest, 'requesterUserId'>,

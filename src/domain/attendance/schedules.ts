@@ -38,8 +38,8 @@ export function isTimeOfDay(text: string): boolean {
 }
 
 /**
- * What stands in a field for a time once somebody has typed: with its colon or without, "0800", "08:00" and "8:00" are one,
- * and so are "1:00 PM" and "13:00".
+ * Formats a time field while somebody types. The colon is optional: "0800", "08:00" and "8:00" are the same time, and
+ * so are "1:00 PM" and "13:00". `before` is the text before the last key.
  */
 export function typedTime(text: string, before: string): string {
   const [, hour, minutes = '00', half] = /^\s*(\d?\d)(?::?(\d\d))?:?\s*([ap])/i.exec(text) ?? [];
@@ -47,12 +47,12 @@ export function typedTime(text: string, before: string): string {
   const kept = text.replace(/[^\d:]/g, '').replace(/:+/g, ':');
   if (before.length !== 1) return kept.slice(0, 5);
   if (/^\d:$/.test(kept)) return `0${kept}`;
-  // No hour begins like that: "930" is half past nine.
+  // No hour begins with these digits, so "930" is 09:30.
   if (/^[3-9]\d$/.test(kept)) return `0${kept[0]}:${kept[1]}`;
   return /^\d\d$/.test(kept) ? `${kept}:` : kept.slice(0, 5);
 }
 
-/** Who writes 13 with an "AM" or a "PM" means 13 all the same. */
+/** Converts an hour with AM or PM to the 24-hour clock. 13 stays 13, even with "AM" or "PM". */
 function onWholeDay(hour: number, isAfternoon: boolean): number {
   if (hour === 12) return isAfternoon ? 12 : 0;
   return isAfternoon && hour > 0 && hour < 12 ? hour + 12 : hour;
@@ -65,6 +65,6 @@ export function nextFreeSlot(schedules: readonly Pick<UserSchedule, 'slot'>[]): 
 
 export interface ScheduleLockStatus {
   locked: boolean;
-  /** The hours of the day, if it is locked; null for who doesn't work that day. */
+  /** The hours of the day, if the screens are locked; null on a day off. */
   scheduleWindow?: string | null;
 }

@@ -24,7 +24,7 @@ test.each([
   }
 });
 
-test('the hours of a day in words', () => {
+test('the hours of a day are written without incomplete parts', () => {
   expect(describeShifts(hours('8:00-12:00 13:00-17:00'))).toBe('08:00–12:00, 13:00–17:00');
   expect([describeShifts(hours('- 13:00-17:00:30')), describeShifts(hours('08:00-'))]).toEqual(['13:00–17:00', null]);
 });

@@ -7,7 +7,7 @@ export interface Shift {
   end: number;
 }
 
-/** "08:05" as minutes after midnight, also with seconds; null for what is no time. */
+/** "08:05" as minutes after midnight, also with seconds; null if it is not a time. */
 export function minuteOfDay(time: string | null | undefined): number | null {
   const [, hours, minutes] = /^(\d{1,2}):(\d\d)/.exec(time ?? '') ?? [];
   if (Number(hours) <= 23 && Number(minutes) <= 59) return Number(hours) * 60 + Number(minutes);
@@ -21,7 +21,10 @@ export function timeOfMinute(minute: number): string {
 
 const twoDigits = (part: number) => (part < 10 ? `0${part}` : `${part}`);
 
-/** The parts of a working day, in minutes from its midnight on: one that ends at 1800 ends at six the next morning. */
+/**
+ * The parts of a working day, in minutes after its midnight. They go past 1440 on the next day: 1800 is 06:00 the next
+ * morning, not 18:00.
+ */
 export interface DayShifts {
   morning: Shift | null;
   afternoon: Shift | null;
@@ -34,7 +37,8 @@ export const DAY = 24 * HOUR;
 export function dayShifts(hours: WorkingHours): DayShifts {
   const { morning, afternoon } = writtenShifts(hours);
   const first = morning && { start: morning.start, end: endAfter(morning) };
-  // Whoever works from 22:00 to 02:00 and from 02:30 to 06:00 has one night, not a day that begins at 02:30.
+  // 22:00 to 02:00 and 02:30 to 06:00 are one night with a break. The second part doesn't begin at 02:30 on the first
+  // day.
   const isSameNight = first && afternoon && first.end > DAY && afternoon.start < morning.start;
   const later = isSameNight ? DAY : 0;
   return {
@@ -45,7 +49,10 @@ export function dayShifts(hours: WorkingHours): DayShifts {
 
 const endAfter = ({ start, end }: Shift) => (end > start ? end : end + DAY);
 
-/** As they are told: a part that ends before it starts runs past midnight, one without a start or an end is none. */
+/**
+ * The parts of a day as they were entered: one that runs past midnight ends before it starts. A part without a start or
+ * an end is null.
+ */
 function writtenShifts(hours: WorkingHours): DayShifts {
   return {
     morning: shift(hours.morningClockIn, hours.morningClockOut),
@@ -58,7 +65,7 @@ function shift(clockIn: string | null, clockOut: string | null): Shift | null {
   return start === null || end === null ? null : { start, end };
 }
 
-/** When the first part of a day begins; never on a day off. */
+/** When the first part of a day begins; Infinity on a day off. */
 export const startOfShifts = ({ morning, afternoon }: DayShifts): number => (morning ?? afternoon)?.start ?? Infinity;
 
 /** When the last part of a day ends; 0 on a day off. */
@@ -71,7 +78,10 @@ export function totalShiftMinutesOf({ morning, afternoon }: DayShifts): number {
   return sum([morning, afternoon], (shift) => (shift ? shiftMinutesOf(shift) : 0));
 }
 
-/** The part of the day for which somebody comes. Who comes after the end of the only one was there outside of it. */
+/**
+ * The part of the day for which somebody clocks in. If the day has only one part, a clock-in after its end is outside
+ * the schedule (null).
+ */
 export function shiftWorked({ morning, afternoon }: DayShifts, minute: number): Shift | null {
   if (morning && afternoon) return minute < morning.end ? morning : afternoon;
   const shift = morning ?? afternoon;
@@ -79,8 +89,9 @@ export function shiftWorked({ morning, afternoon }: DayShifts, minute: number): 
 }
 
 /**
- * Whether somebody may use the shop's screens: from an hour before each part of a day until an hour after it and after the
- * `overtime`. Minutes count from the midnight at which that day begins, so that 1500 is one in the morning after it.
+ * Whether somebody may use the shop's screens: from an hour before each part of a day until an hour after it.
+ * `overtime` minutes are added to its end. `minute` counts from the midnight at which the day begins: 1500 is 01:00 on
+ * the next day.
  */
 export function isNearShift({ morning, afternoon }: DayShifts, minute: number, overtime = 0): boolean {
   return [morning, afternoon].some(

@@ -12,7 +12,7 @@ const person = (id: number, details: Partial<PaidPerson>): PaidPerson => ({
 });
 const worked = (userId: number, day: string, minutes: number) => ({ userId, userName: 'At work', day, minutes });
 
-test('each person has the hours of their own pay period; who has left has all that was read', () => {
+test('the summary has the hours of each person in their own pay period', () => {
   const staff = [person(1, { paySchedule: 'weekly_0' }), person(2, {}), person(3, {})];
   const days = [worked(1, '2026-12-06', 480), worked(1, '2026-12-07', 600), worked(2, '2026-12-01', 1285)];
   const { perUserPeriod, hoursPeriod, hoursToday, uniformPeriod } = summarize(
@@ -30,7 +30,7 @@ test('each person has the hours of their own pay period; who has left has all th
   expect(summarize(staff.slice(1), [], NOW).uniformPeriod).toEqual({ start: '2026-12-01', end: '2026-12-15' });
 });
 
-test('what today costs', () => {
+test('a day costs a thirtieth of a monthly rate, a daily rate, or the hours worked', () => {
   const staff = [
     person(1, { payType: 'monthly', payRate: '15000' }),
     person(2, { payType: 'hourly', payRate: '80' }),

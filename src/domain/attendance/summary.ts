@@ -8,11 +8,11 @@ export interface AttendanceSummary {
   onDutyCount: number;
   totalStaff: number;
   hoursToday: number;
-  /** Of everybody in their current pay period. */
+  /** The hours of everybody in their current pay period. */
   hoursPeriod: number;
-  /** What today costs, as far as people are paid by a rate. */
+  /** What today costs, for all people with a pay rate. */
   laborCostToday: number;
-  /** Who is on duty, the last to come first. */
+  /** People who are on duty, the last to come first. */
   openRows: AttendanceRecord[];
   /** Most hours first. */
   perUserPeriod: StaffHours[];
@@ -25,7 +25,7 @@ export interface StaffHours {
   userName: string;
   minutes: number;
   hours: number;
-  /** Null for who no longer works here. */
+  /** Null for people who no longer work here. */
   periodStart: string | null;
   periodEnd: string | null;
   periodDays: number;
@@ -54,7 +54,7 @@ export interface WorkedDay {
   minutes: number;
 }
 
-/** Everybody's current pay period, and the days from the first that any of them has to the last. */
+/** Everybody's current pay period, and the earliest and the latest day of all these periods. */
 export function currentPeriods(staff: readonly PaidPerson[], now: Date) {
   const today = formatLocalDate(now);
   const periods = new Map(staff.map(({ id, paySchedule }) => [id, daysOf(paySchedule, now)]));
@@ -67,7 +67,7 @@ function daysOf(paySchedule: PaySchedule | null, now: Date): Days {
   return { start: formatLocalDate(start), end: formatLocalDate(end) };
 }
 
-/** `worked` holds the days of `currentPeriods`. */
+/** Adds up the hours of everybody. `worked` must hold the days from `earliest` to `latest` of `currentPeriods`. */
 export function summarize(
   staff: readonly PaidPerson[],
   worked: readonly WorkedDay[],
@@ -104,7 +104,7 @@ function staffHours(userId: number, { userName, minutes }: { userName: string; m
   return { userId, userName, minutes, hours, periodStart, periodEnd, periodDays, lowHours };
 }
 
-/** What today has cost as far as people are paid by a rate, those included who have left since. */
+/** What today has cost, for all people with a pay rate. It includes people who have left since. */
 export function laborCostOf(today: string, worked: readonly WorkedDay[], paid: readonly PaidPerson[]): number {
   const people = new Map(paid.map((person) => [person.id, person]));
   const workedToday = worked.filter(({ day }) => day === today);

@@ -24,7 +24,7 @@ test.each([
   [['-'], { ...NONE, ...AFTERNOON }, ['13:00-17:00']],
   [['07:30-'], { ...NONE, ...MORNING }, ['07:30-12:00']],
   [['-', '14:00-'], NONE, ['-', '14:00-']],
-])('to %j the schedule %j adds what is not typed yet', (typed, hours, proposed) => {
+])('after %j was typed, the schedule %j fills in what is missing', (typed, hours, proposed) => {
   expect(proposeShifts(shifts(...typed), hours)).toEqual(shifts(...proposed));
 });
 
@@ -36,11 +36,11 @@ test.each([
   [['08:00-12:00', '25:00-'], 'Segment 2 clock-in is invalid'],
   [['08:00-12:00', '13:00-99:99'], 'Invalid clock-out time'],
   [['08:00-12:00', '-99:99'], undefined],
-])('%j can be saved unless: %s', (typed, obstacle) => {
+])('the typed shifts %j have this obstacle: %s', (typed, obstacle) => {
   expect(shiftObstacle(shifts(...typed))).toBe(obstacle);
 });
 
-test('a typed time is one of this device', () => {
+test('a typed time becomes an instant, unless it is not a time', () => {
   expect(localDateTimeToIso('2026-12-23', '08:00')).toBe(new Date(2026, 11, 23, 8).toISOString());
   expect([localDateTimeToIso('', '08:00'), localDateTimeToIso('2026-12-23', '8:00')]).toEqual([undefined, undefined]);
 });

@@ -31,13 +31,13 @@ export function proposeShifts(typed: readonly TypedShift[], hours: WorkingHours)
   });
 }
 
-/** The instant of a time on the shop's clock; undefined for what is no time. */
+/** The instant of a time on the shop's clock; undefined if it is not a time. */
 export function localDateTimeToIso(day: string, time: string): string | undefined {
   const instant = new Date(`${day}T${time}`);
   return isTimeOfDay(time) && !Number.isNaN(instant.getTime()) ? instant.toISOString() : undefined;
 }
 
-/** Whoever comes at 22:00 and leaves at 06:00 leaves on the next day. */
+/** Whether the clock-out is on the next day, as from 22:00 to 06:00. */
 export const endsNextDay = ({ clockIn, clockOut }: TypedShift): boolean =>
   isTimeOfDay(clockIn) && isTimeOfDay(clockOut) && clockOut < clockIn;
 

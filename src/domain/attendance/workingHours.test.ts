@@ -31,34 +31,34 @@ const SATURDAY = '2026-12-26';
 const SUNDAY = '2026-12-27';
 const OFF = null;
 
-/** When the morning of a day begins; what differs is why each use has a rule of its own. */
+/** The start of the morning for each use. Where they differ is the reason why each use has its own rule. */
 test.each<[string, string, Omit<Schedules, 'weekly'> & Partial<Schedules>, Record<string, string | null>]>([
   [
-    'the first schedule of a weekday counts',
+    'a weekday with two schedules',
     TUESDAY,
     WEEKLY,
     { close: '07:00', lock: '07:00', payroll: '07:00', entry: '07:00', own: '07:00' },
   ],
   [
-    'a second schedule has its own days',
+    'a weekday of the second schedule',
     SATURDAY,
     WEEKLY,
     { close: '06:00', lock: '06:00', payroll: '06:00', entry: '06:00', own: '06:00' },
   ],
   [
-    'no schedule covers the weekday',
+    'a weekday without a schedule',
     SUNDAY,
     WEEKLY,
     { close: OFF, lock: '07:00', payroll: OFF, entry: '07:00', own: OFF },
   ],
   [
-    'without schedules the usual day counts',
+    'somebody without weekly schedules',
     SUNDAY,
     USUAL,
     { close: '09:00', lock: '09:00', payroll: '09:00', entry: '09:00', own: '09:00' },
   ],
   [
-    'the day has hours of its own',
+    'a day with hours of its own',
     MONDAY,
     { ...WEEKLY, override: { ...from('10:00'), isLeave: false } },
     { close: '10:00', lock: '10:00', payroll: '10:00', entry: '07:00', own: '07:00' },
@@ -70,13 +70,13 @@ test.each<[string, string, Omit<Schedules, 'weekly'> & Partial<Schedules>, Recor
     { close: OFF, lock: OFF, payroll: OFF, entry: '07:00', own: '07:00' },
   ],
   [
-    'leave',
+    'a day of leave',
     MONDAY,
     { ...WEEKLY, override: { ...from(null), isLeave: true } },
     { close: OFF, lock: OFF, payroll: '07:00', entry: '07:00', own: '07:00' },
   ],
-  ['nothing is known', MONDAY, {}, { close: OFF, lock: OFF, payroll: OFF, entry: OFF, own: OFF }],
-])('%s', (_, day, known, expected) => {
+  ['somebody without any hours', MONDAY, {}, { close: OFF, lock: OFF, payroll: OFF, entry: OFF, own: OFF }],
+])('each use gets its own hours for %s', (_, day, known, expected) => {
   const schedules = { weekly: [], ...known };
   const hours = {
     close: hoursForDayClose(day, schedules),

@@ -4,7 +4,7 @@ import type { UserSchedule, WorkingHours } from './schedules.ts';
 
 /** All that says when somebody works. */
 export interface Schedules {
-  /** The hours of the very day. */
+  /** Hours that were entered for just this day. */
   override?: WorkingHours & { isLeave: boolean };
   /** In the order of their slots. */
   weekly: readonly WeeklyHours[];
@@ -21,36 +21,47 @@ export interface UsualHours {
   afternoonClockOut: string | null;
 }
 
-/** When a clock-in ends that is still open while the day is closed for payroll, and what two people exchange. */
+/**
+ * The hours by which an open clock-in ends when its day is closed for payroll, and which two people exchange in a shift
+ * swap.
+ */
 export function hoursForDayClose(day: string, { override, weekly, person }: Schedules): WorkingHours {
   return override ?? hoursForOwnWeek(weekdayOf(day), { weekly, person });
 }
 
-/** When somebody may use the shop's screens. A weekday without hours has those of the first schedule. */
+/**
+ * The hours around which somebody may use the shop's screens. A weekday without hours has those of the first schedule.
+ */
 export function hoursForScheduleLock(day: string, { override, weekly, person }: Schedules): WorkingHours {
   return override ?? onWeekday(weekly, day) ?? weekly[0] ?? usualHours(person);
 }
 
-/** What payroll measures late and missing hours by. Leave without hours of its own leaves the day as it is. */
+/**
+ * The hours by which payroll measures lateness and absences. A day of leave keeps its usual hours, unless others were
+ * entered for it.
+ */
 export function hoursForPayroll(day: string, { override, weekly, person }: Schedules, isFlexible: boolean) {
   if (isFlexible) return DAY_OFF;
   if (override && (!override.isLeave || hasTimes(override))) return override;
   return hoursForOwnWeek(weekdayOf(day), { weekly, person });
 }
 
-/** Who has no weekly hours is off only on a day for which that was told. Leave is taken from a day of work. */
+/**
+ * Whether somebody is off on a day. Without weekly hours they are off only if that was entered for the day. Leave is no
+ * day off, because it is taken from a workday.
+ */
 export function isDayOff(day: string, schedules: Schedules): boolean {
   const { weekly, override } = schedules;
   const hours = hoursForPayroll(day, schedules, false);
   return (weekly.length > 0 || override?.isLeave === false) && !hasTimes(hours);
 }
 
-/** What is proposed to whoever enters the time records of a day by hand. */
+/** The hours that are proposed when an administrator enters time records by hand. */
 export function hoursForManualEntry(day: string, { weekly, person }: Omit<Schedules, 'override'>): WorkingHours {
   return onWeekday(weekly, day) ?? weekly[0] ?? usualHours(person);
 }
 
-/** What people see as their own week. Who has weekly hours is off on all other days. */
+/** The hours that people see as their own week. With weekly hours, they are off on all other days. */
 export function hoursForOwnWeek(weekday: number, { weekly, person }: Omit<Schedules, 'override'>): WorkingHours {
   return covering(weekly, weekday) ?? (weekly.length > 0 ? DAY_OFF : usualHours(person));
 }
