@@ -3,7 +3,7 @@ import { DAY, type DayShifts, endOfShifts, manilaMinuteOfDay, shiftWorked, start
 
 /** From one clock-in to its clock-out, in milliseconds. */
 export interface ClockedTime {
-  /** Of the clock-in, "2026-12-23". */
+  /** The day of the clock-in, "2026-12-23". */
   day: string;
   clockIn: number;
   /** Null while on duty. */
@@ -96,7 +96,7 @@ function dutyOf(clockIn: number, shiftsOn: (day: string) => DayShifts): { day: s
 const timeOn = (day: string, minute: number): number => Date.parse(`${day}T00:00+08:00`) + minute * 60_000;
 
 /**
- * The time when somebody was gone who has left the job without clocking out, in milliseconds. Null while they may still
+ * The clock-out time for somebody who has left the job without clocking out, in milliseconds. Null while they may still
  * be at work. The last day that is entered for them doesn't matter, because it may be weeks later.
  */
 export function leftAt(clockIn: number, shiftsOn: (day: string) => DayShifts, now: number): number | null {

@@ -13,7 +13,7 @@ export interface Holiday {
   description: string | null;
   /** The one branch that has it; null for all. */
   branchId: number | null;
-  /** Of the pay, as decimal text: "2.000" is double. */
+  /** How many times the usual pay, as decimal text: "2.000" is double. */
   multiplier: string;
   recurrence: Recurrence;
   isActive: boolean;

@@ -110,7 +110,7 @@ export function payPeriodDays(
 
 export type AttendancePeriod = 'today' | 'week' | 'month' | 'payperiod' | 'custom';
 
-/** The days of a chosen period; today where nobody has a pay period. */
+/** The days of a chosen period; today if nobody has a pay period. */
 export function attendanceDays({ period, ...custom }: ChosenPeriod<AttendancePeriod>, payPeriod?: Days): Days {
   if (period !== 'payperiod') return periodDays(period, custom);
   return payPeriod ?? periodDays('today', custom);

@@ -6,7 +6,7 @@ import { DAY, minuteOfDay } from './shifts.ts';
 
 /** A request as it is typed. */
 export interface RequestDraft extends Record<keyof WorkingHours, string> {
-  /** For whom. */
+  /** The person for whom it is. */
   userId: number | null;
   type: RequestType;
   targetDate: string;

@@ -46,7 +46,7 @@ export interface PaidPerson {
   paySchedule: PaySchedule | null;
 }
 
-/** How long somebody worked on one day; an open record counts until now. */
+/** How long somebody worked on one day, including an open record until now. */
 export interface WorkedDay {
   userId: number;
   userName: string;

@@ -204,7 +204,7 @@ test('people are paid only for the days on which they were employed', () => {
   expect(daysOf(left)).toBeUndefined();
   expect(daysOf({ ...person, createdAt: new Date('2026-06-14T23:00') })).toEqual(['2026-06-15', '2026-06-15', 2, 2]);
   expect(daysOf({ ...person, createdAt: new Date('2026-06-16T00:00') })).toBeUndefined();
-  // Today is no absence yet.
+  // Today is not an absence yet.
   expect(daysOf(person, new Date('2026-06-03T09:00'))).toEqual(['2026-06-15', '2026-06-15', 2, 3]);
   expect(daysOf(person, new Date('2026-05-03T09:00'))).toEqual(['2026-06-15', '2026-06-15', 0, 0]);
   expect(daysOf({ payRate: '0' })).toBeUndefined();

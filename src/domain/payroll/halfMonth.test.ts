@@ -29,7 +29,7 @@ const people: [who: string, records: Parameters<typeof pay>[0], salary: number][
         ...each(WORKDAYS.slice(1), '08:00-12:00', '13:00-17:00'),
       ]),
     },
-    // 15 minutes beyond the grace count three times, of a day of nine hours.
+    // 15 minutes beyond the grace are deducted three times, from a day of nine hours.
     11 * 600 + 600 - (45 / 540) * 600,
   ],
   [

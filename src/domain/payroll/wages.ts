@@ -11,11 +11,11 @@ import { minutesOutside, type WorkedDay, type WorkedTime } from './workedTime.ts
 /** What the time of a person is worth. */
 export interface Wage {
   type: PayType;
-  /** For an hour, a day or a month. */
+  /** The rate for an hour, a day or a month, depending on the `type`. */
   rate: number;
   /** The rate for one hour. */
   hourly: number;
-  /** Of a usual day. */
+  /** The hours of a usual day. */
   hoursPerDay: number;
   /** Whether a schedule is entered for the person. */
   hasHours: boolean;
