@@ -10,7 +10,7 @@ import type { StoredRecord } from './clocking.ts';
 
 type ClockIn = Pick<StoredRecord, 'userId' | 'clockIn' | 'dayBucket'>;
 
-/** Clock-ins with when people were due, measured as their pay is. */
+/** Adds to clock-ins when people were due and how late they came, measured like their pay. */
 export async function withArrivals<Row extends ClockIn>(work: Work, rows: readonly Row[]): Promise<(Row & Arrival)[]> {
   if (rows.length === 0) return [];
   const recordsOf = await loadRecordsAround(work, rows);
@@ -20,7 +20,7 @@ export async function withArrivals<Row extends ClockIn>(work: Work, rows: readon
   });
 }
 
-/** The same of one, with the minutes that payroll deducts from somebody who is greeted as on time. */
+/** How late one clock-in is. If the greeting will still say "on time", it includes the minutes that payroll deducts. */
 export async function arrivalOf(work: Work, row: ClockIn): Promise<Arrival & { deductedMinutes?: number }> {
   const ofPerson = (await loadRecordsAround(work, [row])).get(row.userId);
   if (!ofPerson) return NOT_DUE;

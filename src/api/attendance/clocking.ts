@@ -17,7 +17,7 @@ type StoredUser = typeof usersTable.$inferSelect;
 
 export const displayName = ({ fullName, username }: Pick<StoredUser, 'fullName' | 'username'>) => fullName || username;
 
-/** Nobody has more than one. */
+/** The open time record of a person. Nobody has more than one. */
 export function findOpenRecord(work: Work, userId: number | undefined): Promise<StoredRecord | undefined> {
   return work.db
     .select()
@@ -26,7 +26,7 @@ export function findOpenRecord(work: Work, userId: number | undefined): Promise<
     .get();
 }
 
-/** Without another branch in `details` it is that of the person. */
+/** Stores a clock-in. Its branch is the person's own, unless `details` has another. */
 export async function clockIn(
   work: Work,
   user: StoredUser,
@@ -46,7 +46,10 @@ export async function clockIn(
   });
 }
 
-/** A day that was closed early has an end still to come. Once it is open again, who clocks in is there from then on. */
+/**
+ * Ends records that have a clock-out in the future. A day that was closed early has one; after it was reopened, a new
+ * clock-in would otherwise pay these hours twice.
+ */
 async function endPlanned(work: Work, userId: number, at: Date): Promise<void> {
   const isPlanned = and(lte(t.clockIn, at), gt(t.clockOut, at), gt(t.clockOut, new Date()), not(t.dayClosed));
   const planned = await work.db
@@ -56,19 +59,22 @@ async function endPlanned(work: Work, userId: number, at: Date): Promise<void> {
   for (const record of planned) await clockOut(work, record, at);
 }
 
-/** Nobody leaves before they came, whatever the clocks of two devices say. */
+/** Stores a clock-out. It is never before the clock-in, even if the clocks of two devices differ. */
 export async function clockOut(work: Work, { id, clockIn }: StoredRecord, at: Date): Promise<StoredRecord> {
   const end = at < clockIn ? clockIn : at;
   const ended = { clockOut: end, durationMinutes: durationMinutes(clockIn.getTime(), end.getTime()) };
   return (await updateRow(work, t, id, ended))!;
 }
 
-/** When a record ends that somebody else ends now: who has left was gone before. */
+/** The clock-out for a record that somebody else ends: now, or earlier if the person has left the job. */
 export async function endOfOpen(work: Work, { userId, clockIn }: StoredRecord): Promise<Date> {
   return (await endOfWhoLeft(work, await findRow(work, usersTable, userId), clockIn)) ?? new Date();
 }
 
-/** Nothing while somebody works here, or may be at work for the last time. */
+/**
+ * The clock-out time for somebody who has left the job without clocking out. Undefined for people who work here, and
+ * while the person may still be at work for the last time.
+ */
 export async function endOfWhoLeft(
   work: Work,
   person: Pick<StoredUser, 'id' | 'employmentStatus'> | undefined,
@@ -80,14 +86,17 @@ export async function endOfWhoLeft(
   return end === null ? undefined : new Date(end);
 }
 
-/** Who comes back is not at work since the day on which they left without clocking out. */
+/**
+ * Ends the open record of somebody who had left without clocking out and now comes back. Otherwise they would seem to
+ * be at work since then.
+ */
 export async function endBeforeReturn(work: Work, person: StoredUser): Promise<void> {
   const open = await findOpenRecord(work, person.id);
   const end = open && (await endOfWhoLeft(work, person, open.clockIn));
   if (end) await clockOut(work, open, end);
 }
 
-/** Payroll counts on it that nothing is added to a closed day. */
+/** Refuses a clock-in on a day that was closed, because payroll has already paid it. */
 export async function refuseClosedDay(work: Work, userId: number): Promise<void> {
   const [now, today] = [new Date(), todayLocalDate()];
   const isPaidNow = and(lte(t.clockIn, now), gt(t.clockOut, now));
@@ -96,7 +105,7 @@ export async function refuseClosedDay(work: Work, userId: number): Promise<void>
     .from(t)
     .where(and(ofAccount(work, t), eq(t.userId, userId), t.dayClosed, or(eq(t.dayBucket, today), isPaidNow)));
   if (closed.length === 0) return;
-  // Last night's shift may have ended this morning: that is no reason to miss the next one.
+  // If last night's shift ended this morning and was closed, the person can still come for the next one.
   const shiftsOn = await shiftsUntil(work, userId, today);
   const isClosed = (record: StoredRecord) =>
     record.clockOut! > now || onItsDay(clockedTime(record), shiftsOn).day === today;
@@ -115,7 +124,7 @@ export const clockedTime = ({ dayBucket, clockIn, clockOut, ...record }: StoredR
   clockOut: clockOut?.getTime() ?? null,
 });
 
-/** For whom a request is: the caller, or whom an administrator names. */
+/** The person for whom a request is: the caller, or somebody else if an administrator asks. */
 export async function resolveTargetUser(req: RouteRequest, wanted: unknown): Promise<StoredUser | undefined> {
   const { userId, userRole } = req.session;
   const id = Number(wanted ?? userId);

@@ -11,7 +11,7 @@ import { Router } from '../frame/router.ts';
 import { clockedTime, endOfOpen } from './clocking.ts';
 import { shiftsUntil } from './schedulesOf.ts';
 
-/** Somebody's day that is paid before it has ended: nothing is added to it any more. */
+/** Closes a person's day that is paid before it has ended. Nothing can be added to it any more. */
 export const closedDays = Router();
 
 interface ChangedDay {

@@ -48,8 +48,8 @@ const fields = {
 } satisfies Record<keyof DepartmentForm, FieldReader>;
 
 /**
- * Whoever was in a department that goes is in none. The store server does the same when it hears of the deletion: were
- * it sent for each person, it could undo a department that they got elsewhere.
+ * Takes everybody out of a department that is being deleted. The store server does this itself when the deletion
+ * reaches it. Sending a change of each person could undo a department that they got on another device.
  */
 export async function clearDepartment(work: Work, id: number): Promise<void> {
   await work.silent

@@ -8,7 +8,7 @@ beforeAll(async () => {
 
 const CHRISTMAS = { date: '2026-12-25', name: 'Christmas Day', multiplier: 2 };
 
-test('a holiday of one branch becomes one of all branches', async () => {
+test('the holiday of a branch can be changed to one of all branches', async () => {
   const { status, body } = await shop.ask('POST', '/holidays', {
     ...CHRISTMAS,
     branchId: 1,
@@ -38,6 +38,6 @@ test.each([
   [{ recurrence: 'weekly' }, 'recurrence must be one of: none, yearly, monthly'],
   [{ branchId: 'x' }, 'Invalid branchId'],
   [{ branchId: 3 }, 'That branch does not exist.'],
-])('no holiday with %j', async (form, error) => {
+])('a holiday with %j is refused', async (form, error) => {
   expect(await shop.ask('POST', '/holidays', { ...CHRISTMAS, ...form })).toEqual({ status: 400, body: { error } });
 });

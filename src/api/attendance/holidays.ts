@@ -75,7 +75,7 @@ function readMultiplier(value: unknown): string {
   return isNumeric(value) && Number(multiplier) > 0 ? multiplier : refuse(400, 'multiplier must be a positive number');
 }
 
-/** Nothing when the request doesn't speak of it; null is for all branches. */
+/** The branch that a request sets; {} if it doesn't mention one. Null means all branches. */
 async function requestedBranch(work: Work, branchId: unknown) {
   if (branchId === undefined) return {};
   if (branchId === null) return { branchId: null, branchSyncId: null };

@@ -63,7 +63,7 @@ async function refuseOutOfScope(req: RouteRequest, userId: number): Promise<void
   if (!isInScope) refuse(403, 'You do not have access to this staff member.');
 }
 
-/** Of everybody who works here and whom the caller may see. */
+/** The balances of everybody who works here and whom the caller may see. */
 async function allBalances(req: RouteRequest): Promise<LeaveBalance[]> {
   const branchIds = await scopedBranchIds(req);
   const isSeen = branchIds ? inArray(u.branchId, branchIds) : undefined;

@@ -12,19 +12,19 @@ export function newName(value: unknown, longest: number): string {
   return name.length > longest ? refuse(400, `name too long (max ${longest})`) : name;
 }
 
-/** The same for an edit; what is no text changes nothing. */
+/** Reads a changed name. A value that is not a text changes nothing. */
 export const changedName = (longest: number) => (value: unknown) => {
   if (typeof value !== 'string') return undefined;
   const name = value.trim() || refuse(400, 'name required');
   return name.length > longest ? refuse(400, 'name too long') : name;
 };
 
-/** What an edit changes, as long as it changes anything. */
+/** The changes of an edit. Refuses one that changes nothing. */
 export function someChanges<T extends object>(changes: T): T {
   return Object.keys(changes).length > 0 ? changes : refuse(400, 'Nothing to update');
 }
 
-/** Two positions may not have the same name, nor two departments, whatever its letter case. */
+/** Refuses a name that another position or department already has, whatever its letter case. */
 export async function refuseTakenName(
   work: Work,
   t: typeof positionsTable | typeof departmentsTable,

@@ -22,10 +22,10 @@ const hire = async (role: string) => {
   return (await shop.ask('POST', '/users', person)).body.id;
 };
 
-test('every shop has the default positions, and who has none gets the one of their role', async () => {
+test('staff without a position get the default position for their role', async () => {
   const cashier = await hire('cashier');
   const overseer = await hire('multibranch');
-  // One of the shop's own stands in the place of the default.
+  // The shop's own position takes the place of the default one.
   await shop.ask('POST', '/positions', { name: 'CASHIER' });
   expect(await names()).toEqual(['CASHIER', 'Admin', 'Manager', 'Multi-Branch Manager', 'Staff']);
   expect([await positionOf(2), await positionOf(cashier), await positionOf(overseer)]).toEqual([
@@ -44,7 +44,7 @@ test('every shop has the default positions, and who has none gets the one of the
   expect(shop.takeOutbox()).toMatchObject([{ tableName: 'positions', op: 'insert', payload: { name: 'Cashier' } }]);
 });
 
-test('a default position keeps its name and rights, but not who may sell', async () => {
+test('of a default position, only the right to sell can be changed', async () => {
   const { body } = await shop.ask('GET', '/positions');
   const { id, canSell } = body.find(({ name }: { name: string }) => name === 'Cashier');
   expect(canSell).toBe(true);
@@ -88,18 +88,18 @@ test.each([
   ['/departments', { name: 'Delivery' }, { name: 'Deliveries' }],
   ['/holidays', { name: 'Fiesta', date: '2026-06-24', multiplier: 2 }, { multiplier: '1.300' }],
   ['/users', { username: 'dina', fullName: 'Dina', role: 'staff', password: 'abcd' }, { fullName: 'Dina Cruz' }],
-])('%s: what is sent again after a lost answer is there once, as it was corrected', async (path, form, corrected) => {
+])('%s: a retry adds no second entry, and saves what was corrected', async (path, form, corrected) => {
   const send = (changes = {}) => shop.ask('POST', path, { ...form, ...changes, syncId: `once ${path}` });
   const { status, body } = await send();
   expect([status, await send()]).toEqual([201, { status, body }]);
   expect(await send(corrected)).toMatchObject({ status, body: { id: body.id, ...corrected } });
 });
 
-test('who was in a department that goes is in none', async () => {
+test('the staff of a deleted department have none', async () => {
   const { body } = await shop.ask('POST', '/departments', { name: ' Warehouse ' });
   expect(body).toMatchObject({ name: 'Warehouse', isActive: true });
   await shop.ask('PUT', '/users/2', { departmentId: body.id });
-  // Its own name is no other one's.
+  // A department may keep its own name.
   expect((await shop.ask('PUT', `/departments/${body.id}`, { name: 'WAREHOUSE', isActive: false })).status).toBe(200);
   await shop.ask('DELETE', `/departments/${body.id}`);
   const ana = (await shop.ask('GET', '/users')).body.find(({ id }: { id: number }) => id === 2);

@@ -55,7 +55,7 @@ positions.delete('/:id', requireRight('runTheStore'), async (req, res) => {
 
 const readAccessLevel = oneOf(...ACCESS_LEVELS);
 
-/** Those of a default position stay. */
+/** These fields of a default position can't be changed. */
 const titleFields = {
   name: changedName(MAX_POSITION_NAME),
   accessLevel: (value: unknown, key: string) => (typeof value === 'string' ? readAccessLevel(value, key) : undefined),
@@ -66,8 +66,9 @@ const flags = { canSell: known([true, false]), isActive: known([true, false]) } 
 >;
 
 /**
- * Every shop has the default positions, and who has none holds the one of their role. That is not sent to other devices as
- * a change of the person, or it could undo a position that somebody gave them there: all come to the same by themselves.
+ * Adds missing default positions, and gives people without a position the one of their role. This is not synced as a
+ * change of the person, because it could undo a position that they got on another device. Each device does it itself,
+ * with the same result.
  */
 async function ensureDefaultPositions(work: Work): Promise<void> {
   if ((await missingDefaults(work)).length === 0 && (await staffWithoutPosition(work)).length === 0) return;
@@ -85,14 +86,17 @@ async function ensureDefaultPositions(work: Work): Promise<void> {
   });
 }
 
-/** One that the shop has made itself stands in the place of the default with the same name. */
+/**
+ * The default positions that don't exist yet. A position that the shop has made with the same name takes the place of
+ * the default.
+ */
 async function missingDefaults(work: Work) {
   const stored = await work.db.select({ name: t.name }).from(t).where(ofAccount(work, t));
   const names = new Set(stored.map(({ name }) => name.toLowerCase()));
   return DEFAULT_POSITIONS.filter(({ name }) => !names.has(name.toLowerCase()));
 }
 
-/** With the default position that they are to have. */
+/** People without a position, each with the default position for their role. */
 function staffWithoutPosition(work: Work) {
   return work.db
     .select({ id: usersTable.id, positionId: t.id })

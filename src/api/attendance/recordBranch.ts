@@ -1,6 +1,9 @@
 import { type SQL, sql } from 'drizzle-orm';
 
-/** SQL: the branch that a time record counts for. Older ones don't name it, and count for that of their person. */
+/**
+ * SQL: the branch to which a time record belongs. Older records don't name one, and belong to the branch of their
+ * person.
+ */
 export const recordBranch: SQL = sql`coalesce(attendance_records.branch_id,
   (SELECT person.branch_id FROM pos_users person
    WHERE person.id = attendance_records.user_id AND person.orvek_account_id = attendance_records.orvek_account_id))`;

@@ -12,7 +12,10 @@ import type { StoredRequest } from './requestTravel.ts';
 import { saveOverride } from './scheduleOverrides.ts';
 import { findOverride, schedulesOf } from './schedulesOf.ts';
 
-/** What changes once a request is approved. Payroll and the schedule lock look at approved hours themselves. */
+/**
+ * Applies an approved request. Overtime and offset hours need nothing here: payroll and the schedule lock read them
+ * from the request.
+ */
 export async function takeEffect(work: Work, request: StoredRequest): Promise<void> {
   if (request.type === 'schedule_change') await changeSchedule(work, request);
   if (request.type === 'shift_swap') await swapShifts(work, request);
@@ -28,7 +31,10 @@ async function changeSchedule(work: Work, request: StoredRequest): Promise<void>
   });
 }
 
-/** Each works the hours of the other. Of a day off they exchange both days, whichever of them the request gives away. */
+/**
+ * Each person gets the hours of the other. If one of them is off on one of the two days, they exchange their hours on
+ * both days, because otherwise both would lose a day's pay.
+ */
 async function swapShifts(work: Work, request: StoredRequest): Promise<void> {
   const { requesterUserId, targetDate, swapWithUserId } = request;
   if (!swapWithUserId) return;
@@ -46,8 +52,8 @@ async function swapShifts(work: Work, request: StoredRequest): Promise<void> {
 }
 
 /**
- * Whether the same was asked for before and is done: both may ask before they hear of it, or one of them twice. Done twice, a
- * swap is undone. Who asks once it is done wants to swap back.
+ * Whether the same swap was already approved. Both people may have asked for it, or one of them twice, and a second
+ * exchange would undo the first. Only a request that was filed after the approval means to swap back.
  */
 async function isSwapped(
   work: Work,
@@ -73,7 +79,7 @@ async function isSwapped(
     .from(t)
     .where(and(ofAccount(work, t), eq(t.type, 'shift_swap'), eq(t.status, 'approved'), isSame))
     .orderBy(asc(t.decidedAt));
-  // Of these, too, some changed nothing: they had been asked for before the first was approved.
+  // Some of the approved requests changed nothing either, because they were filed before an earlier approval.
   let swappedAt = new Date(0);
   for (const { createdAt, decidedAt } of approved) {
     if (decidedAt && createdAt >= swappedAt) swappedAt = decidedAt;
@@ -90,7 +96,7 @@ async function isAnyOff(work: Work, people: Pair<number>, days: Pair<string>): P
   return false;
 }
 
-/** The first of them gets for the first day what the other has on the second, and the other way round. */
+/** The first person gets for `day` the hours that the other has on `otherDay`, and the other way round. */
 async function exchangeHours(work: Work, [one, other]: Pair<number>, [day, otherDay]: Pair<string>): Promise<void> {
   const [own, others] = [await hoursOf(work, one, day), await hoursOf(work, other, otherDay)];
   await saveOverride(work, one, day, others);
@@ -103,7 +109,10 @@ async function hoursOf(work: Work, userId: number, day: string): Promise<Working
   return { morningClockIn, morningClockOut, afternoonClockIn, afternoonClockOut };
 }
 
-/** Marks each day; paid leave is taken off the balance at once. A day of paid leave stays one, and is taken off once. */
+/**
+ * Marks each day as leave, and takes paid leave off the balance at once. A day that is already paid leave stays as it
+ * is, and is not taken off again.
+ */
 async function grantLeave(work: Work, request: StoredRequest): Promise<void> {
   const { requesterUserId: userId, targetDate, endDate, leaveKind } = request;
   if (!leaveKind) return;
@@ -123,9 +132,10 @@ async function takeOffBalance(work: Work, request: StoredRequest, dates: readonl
   const usage = { userId, relatedRequestId, type: 'usage', days: '-1', createdBy, createdByName } as const;
   const taken: NewRow<typeof leaveLedgerTable>[] = [];
   for (const date of dates) {
-    // Two devices may approve leave for one day before they hear of each other: with one name it is one entry.
+    // Two devices may approve leave for the same day before they sync. With the same sync id it is one entry.
     const name = `leave ${person ?? userId} ${date}`;
-    // What was taken before and is no leave any more was given back: it is taken anew.
+    // If the day was taken off before but is no longer leave, somebody has added it to the balance again. So it is
+    // taken off once more.
     const isTakenAnew = await findSent(work, leaveLedgerTable, name);
     taken.push({ ...usage, syncId: isTakenAnew ? `${name} ${request.syncId ?? request.id}` : name });
   }

@@ -13,7 +13,7 @@ import { readHours } from './userSchedules.ts';
 
 type Subject = Pick<StoredRequest, 'type' | 'requesterUserId' | 'targetDate'>;
 
-/** What belongs to the type of a request; what belongs to others is cleared. */
+/** Reads the details that belong to the type of a request. All others are cleared. */
 export async function readDetails(req: RouteRequest, subject: Subject) {
   return { ...NOTHING, ...(await detailsOf[subject.type](req, subject)) };
 }

@@ -4,7 +4,7 @@ import type { Work } from '../frame/work.ts';
 
 export type StoredRequest = typeof attendanceRequestsTable.$inferSelect;
 
-/** A request names up to three people by the ids that they have on all devices. */
+/** Sends a request to other devices, with the sync ids of the up to three people whom it names. */
 export function ofPeople(work: Work): Travel<typeof attendanceRequestsTable> {
   return {
     payload: async (request) => ({
@@ -16,5 +16,8 @@ export function ofPeople(work: Work): Travel<typeof attendanceRequestsTable> {
   };
 }
 
-/** The store server has to know whether a request was still open when it was cancelled: it may have been approved since. */
+/**
+ * Sends the status with a cancelled request. The store server needs it to see whether the request was approved in the
+ * meantime.
+ */
 export const whatWasCancelled: Travel<typeof attendanceRequestsTable> = { payload: ({ status }) => ({ status }) };

@@ -25,7 +25,7 @@ const decide = (id: number, approve: unknown = true) => admin.post(`${path}/${id
 const overridesOf = async ({ user }: TestBrowser) =>
   (await admin.get(`/api/user-schedule-overrides?userId=${user.id}`)).body;
 
-test('paid leave marks each of its days and is taken off the balance, once', async () => {
+test('paid leave marks each day and is taken off the balance once', async () => {
   const cashier = await shop.signedIn('cashier');
   const short = await cashier.post(path, LEAVE);
   expect(short.body).toEqual({ error: 'Not enough paid leave balance: requesting 1 day, only 0 available.' });
@@ -54,7 +54,7 @@ test('paid leave marks each of its days and is taken off the balance, once', asy
   expect(await overridesOf(cashier)).toHaveLength(3);
 });
 
-test('a day of paid leave is taken once, however often it was asked for', async () => {
+test('a day of paid leave is taken off once, even if several requests include it', async () => {
   const cashier = await shop.signedIn('cashier');
   await grant(cashier.user.id, 5);
   const ask = async (details: object) => (await cashier.post(path, { ...LEAVE, ...details })).body.id;
@@ -81,7 +81,7 @@ test('a day of paid leave is taken once, however often it was asked for', async 
   expect(await balance()).toBe(0);
 });
 
-test('nobody approves or cancels what they have not seen', async () => {
+test('a request that has changed is not approved or cancelled unseen', async () => {
   const cashier = await shop.signedIn('cashier');
   const hours = { type: 'overtime', targetDate: '2026-01-05', hoursDecimal: 2 };
   const { body: seen } = await cashier.post(path, hours);
@@ -93,7 +93,7 @@ test('nobody approves or cancels what they have not seen', async () => {
   expect(await admin.delete(`${path}/${seen.id}`, { shownAt: now.updatedAt })).toMatchObject(refusal);
 });
 
-test('who swaps shifts works the hours of the other', async () => {
+test('people who swap shifts get the hours of the other', async () => {
   const [one, other] = [await shop.signedIn('cashier', USUAL), await shop.signedIn('cashier')];
   const night = { morningClockIn: '22:00', morningClockOut: '06:00', afternoonClockIn: null, afternoonClockOut: null };
   await manager.post('/api/user-schedule-overrides', { userId: other.user.id, date: '2026-01-06', ...night });
@@ -132,9 +132,9 @@ describe('two people', () => {
   test.each([
     [MONDAY, SUNDAY],
     [SUNDAY, MONDAY],
-  ])('swap their days off once, whoever asks how often and names which day first: %s', async (one, other) => {
+  ])('swap their days off once, even if both ask several times: %s', async (one, other) => {
     const { pia, rey } = await piaAndRey();
-    // The clock of the device, by which its database goes, is ahead of that of the shop.
+    // The clock of the device that stores the rows is ahead of the shop's clock.
     vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 300_000 });
     onTestFinished(() => void vi.useRealTimers());
     const requests = [
@@ -153,7 +153,7 @@ describe('two people', () => {
     }
   });
 
-  test('swap back later, also after a request that came too late', async () => {
+  test('swap back with a request that is filed after the first approval', async () => {
     const { pia, rey } = await piaAndRey();
     const ask = () => pia.post(path, swapWith(rey, MONDAY, SUNDAY));
     const [first, second] = [await ask(), await ask()];
@@ -184,7 +184,7 @@ describe('two people', () => {
   });
 });
 
-test('requests are seen, changed and decided by whom they concern', async () => {
+test('a request belongs to the person for whom it is, not to the one who filed it', async () => {
   const [filer, absent] = [await shop.signedIn('cashier'), await shop.signedIn('staff')];
   const hours = { type: 'overtime', targetDate: '2026-01-05', hoursDecimal: 1.5, otMultiplier: '1.25' };
   const { body } = await filer.post(path, { ...hours, userId: absent.user.id, reason: ' stock take ' });
@@ -212,7 +212,7 @@ test('requests are seen, changed and decided by whom they concern', async () => 
   expect(all).toContainEqual(expect.objectContaining({ userId: absent.user.id, userName: absent.user.fullName }));
 });
 
-test('who oversees branches sees their own requests too, and leaves them to an administrator', async () => {
+test('only an administrator decides on the requests of people who oversee branches', async () => {
   const [branchId] = shop.branchIds;
   const overseer = await shop.signedIn('multibranch', { branchId });
   const ask = async (person: TestBrowser) =>
@@ -242,6 +242,6 @@ test.each([
   [{ ...day, type: 'shift_swap', swapWithUserId: 99 }, 'swapWithUserId not found in this account'],
   [{ ...day, type: 'leave', endDate: '2026-01-04' }, 'endDate cannot be before targetDate'],
   [{ ...day, type: 'leave' }, "leaveKind must be 'paid' or 'unpaid'"],
-])('no request with %j', async (form, error) => {
+])('a request with %j is refused', async (form, error) => {
   expect(await admin.post(path, form)).toMatchObject({ status: 400, body: { error } });
 });

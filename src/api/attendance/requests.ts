@@ -67,14 +67,14 @@ attendanceRequests.post('/', requireAuthenticated(), async (req, res) => {
   const sent = await findSent(req, t, syncId);
   if (sent && sent.status !== 'pending') return res.status(201).json<AttendanceRequest>(sent);
   const stored = sent
-    ? // What was corrected between two tries counts as well.
+    ? // A retry also saves what was corrected since the first try.
       (await updateRow(req, t, sent.id, request, ofPeople(req)))!
-    : // Whether it was filed before another was approved is told by one clock.
+    : // By the shop's clock, because shift swaps compare this time with other approvals.
       await insertRow(req, t, { syncId, ...request, createdAt: new Date(shopTime(req)) }, ofPeople(req));
   return res.status(201).json<AttendanceRequest>(stored);
 });
 
-/** Says all of the request anew, but for its type and the person. */
+/** Replaces all of a request except its type and its person. */
 attendanceRequests.patch('/:id', requireAuthenticated(), async (req, res) => {
   const { id, status, type, requesterUserId, reason } = await readAccessible(req);
   if (status !== 'pending') refuse(409, 'Only a pending request can be edited');
@@ -87,7 +87,7 @@ attendanceRequests.patch('/:id', requireAuthenticated(), async (req, res) => {
   res.json<AttendanceRequest>((await updateRow(req, t, id, changes, ofPeople(req)))!);
 });
 
-/** What an approved request has changed stays as it is. */
+/** Deletes a request. If it was approved, what it has changed stays as it is. */
 attendanceRequests.delete('/:id', requireAuthenticated(), async (req, res) => {
   const { id, status, updatedAt } = await readAccessible(req);
   if (status !== 'pending' && !may(req.session.userRole, 'runPayroll')) refuse(409, 'Cannot cancel a decided request');
@@ -127,7 +127,10 @@ function listIn(req: RouteRequest, name: string): string[] {
 
 const isOverseer = (req: RouteRequest) => scopedUserId(req, null) === null;
 
-/** Everybody sees what is asked for them; overseers the requests of all, or of the staff of their branches as well. */
+/**
+ * SQL: the requests that a caller may see: their own, and for overseers those of all staff or of the staff of their
+ * branches.
+ */
 export async function isSeenBy(req: RouteRequest): Promise<SQL | undefined> {
   const isOwn = eq(t.requesterUserId, req.session.userId ?? 0);
   if (!isOverseer(req)) return isOwn;
@@ -144,7 +147,7 @@ async function isInScope(req: RouteRequest, { requesterUserId }: StoredRequest):
   return assertUserInScope(req, req.orvekAccountId, requesterUserId, await scopedBranchIds(req));
 }
 
-/** People may touch their own requests until they are decided, overseers those of others as well. */
+/** Finds a request that the caller may change: their own until it is decided, and for overseers those of others. */
 async function readAccessible(req: RouteRequest): Promise<StoredRequest> {
   const request = (await findRow(req, t, pathId(req, BAD_ID))) ?? refuse(404, NOT_FOUND);
   const isOwn = request.requesterUserId === req.session.userId;

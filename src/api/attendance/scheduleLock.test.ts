@@ -9,7 +9,7 @@ beforeAll(async () => {
 });
 afterAll(() => shop.close());
 
-test('where the shop wants it, staff work around their hours; an approved request opens the day', async () => {
+test('the screens are locked outside the scheduled hours, unless a request for the day is approved', async () => {
   const cashier = await shop.signedIn('cashier', { scheduledClockIn: '08:00', scheduledClockOut: '12:00' });
   const check = async (time: string, day = '2026-01-05', who = cashier) =>
     (await who.get(`/api/attendance/schedule-lock-check?localDate=${day}&localTime=${time}`)).body;
@@ -21,7 +21,7 @@ test('where the shop wants it, staff work around their hours; an approved reques
     Array(3).fill(open),
   );
 
-  // All of an override is the day, and what a second save leaves out stays.
+  // An override replaces the whole day, and a second save keeps what it leaves out.
   const dayOff = { userId: cashier.user.id, date: '2026-01-06' };
   const { status, body } = await admin.post('/api/user-schedule-overrides', { ...dayOff, morningClockIn: '8:00' });
   expect([status, body]).toMatchObject([201, { morningClockIn: null }]);
@@ -34,7 +34,7 @@ test('where the shop wants it, staff work around their hours; an approved reques
   expect(await check('09:00', '2026-01-06')).toEqual(open);
 });
 
-test("last night's hours count until they end, with the overtime after them", async () => {
+test("last night's shift keeps the screens open until it ends, with its overtime", async () => {
   await admin.put('/api/settings', { scheduleLockEnabled: true });
   const { user, get } = await shop.signedIn('cashier');
   const isLocked = async (day: string, time: string) =>

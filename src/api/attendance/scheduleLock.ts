@@ -12,7 +12,7 @@ import { queryText, type RouteRequest } from '../frame/request.ts';
 import { Router } from '../frame/router.ts';
 import { schedulesOf } from './schedulesOf.ts';
 
-/** Keeps staff out of the shop's screens outside their hours, where the shop wants that. */
+/** If the shop wants it, locks the screens for staff outside their hours. */
 export const scheduleLock = Router();
 
 scheduleLock.get('/schedule-lock-check', requireRight('useTill'), async (req, res) => {
@@ -33,10 +33,10 @@ async function checkLock(req: RouteRequest): Promise<ScheduleLockStatus> {
   const shiftsOn = async (day: string) => dayShifts(await hoursOn(day));
   const isOpen =
     isNearShift(await shiftsOn(day), minute) ||
-    // Last night's hours count until they end, and so does the overtime after them.
+    // Last night's shift may still run, and its overtime after it.
     isNearShift(await shiftsOn(yesterday), minute + DAY, overtime) ||
     isNearShift(await shiftsOn(tomorrow), minute - DAY) ||
-    // Whoever may work other hours that day comes and goes by them.
+    // With an approved request for the day, other hours are allowed.
     approved.some((request) => request.day === day);
   return isOpen ? { locked: false } : { locked: true, scheduleWindow: describeShifts(await hoursOn(day)) };
 }

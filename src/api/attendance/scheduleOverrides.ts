@@ -47,7 +47,10 @@ scheduleOverrides.delete('/:id', requireRight('manageStaff'), async (req, res) =
   res.json({ ok: true });
 });
 
-/** Each person has one override of a day: what `changes` doesn't speak of stays as it is. */
+/**
+ * Stores the hours of one person on one day, or changes those that exist. What `changes` doesn't mention stays as it
+ * is.
+ */
 export async function saveOverride(
   work: Work,
   userId: number,

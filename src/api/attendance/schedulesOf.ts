@@ -6,7 +6,10 @@ import { addDays } from '../../domain/dates.ts';
 import { findRow, ofAccount } from '../frame/changes.ts';
 import type { Work } from '../frame/work.ts';
 
-/** All that says when somebody works on a day: `hoursForScheduleLock(day, await schedulesOf(work, userId, day))`. */
+/**
+ * Loads everything that says when somebody works on a day: `hoursForScheduleLock(day, await schedulesOf(work, userId,
+ * day))`.
+ */
 export async function schedulesOf(work: Work, userId: number, day: string): Promise<Schedules> {
   const weekly = work.db
     .select()
@@ -20,12 +23,15 @@ export async function schedulesOf(work: Work, userId: number, day: string): Prom
   };
 }
 
-/** The hours by which a day is closed, and those of the day before: its night may reach into this one. */
+/** The scheduled hours of a day and of the day before, whose night shift may reach into this one. */
 export function shiftsUntil(work: Work, userId: number, day: string): Promise<(day: string) => DayShifts> {
   return shiftsOf(work, userId, [addDays(day, -1), day]);
 }
 
-/** The same with those of the day after, for which somebody may have come instead of leaving. */
+/**
+ * The scheduled hours of a day, the day before and the day after: instead of leaving, somebody may have come for the
+ * next duty.
+ */
 export function shiftsAround(work: Work, userId: number, day: string): Promise<(day: string) => DayShifts> {
   return shiftsOf(work, userId, [addDays(day, -1), day, addDays(day, 1)]);
 }

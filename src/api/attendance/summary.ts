@@ -64,10 +64,10 @@ attendanceSummary.get('/summary', requireRight('seeBooks'), longRead, async (req
   });
 });
 
-/** SQL: how long the records were that have ended. */
+/** SQL: the minutes of all records that have ended. */
 const ENDED_MINUTES = intCast(
   sql`sum(coalesce(${t.durationMinutes}, max(0, round((${t.clockOut} - ${t.clockIn}) / 60000.0)), 0))`,
 );
 
-/** SQL: the clock-in of the one record that may be open. */
+/** SQL: the clock-in of the open record, if there is one. */
 const OPEN_SINCE = sql<number | null>`max(CASE WHEN ${t.clockOut} IS NULL THEN ${t.clockIn} END)`;

@@ -49,16 +49,19 @@ test.each([
   ['08:00', '600', {}],
   ['08:06', '600', {}],
   ['08:04', null, {}],
-])('who is greeted as on time at %s with a rate of %s hears what payroll deducts', async (came, payRate, expected) => {
-  vi.setSystemTime(new Date(`2026-12-23T${came}`));
-  const hired = { payType: 'daily', payRate, scheduledClockOut: '17:00', createdAt: new Date('2026-01-01') } as const;
-  await queries(shop.database).update(usersTable).set(hired).where(eq(usersTable.id, 2));
-  const { user, action, recordId, clockTime, lateBy, ...more } = (await scan()).body;
-  expect(more).toEqual(expected);
-});
+])(
+  'a greeting that says "on time" includes the deducted minutes: at %s with a rate of %s',
+  async (came, payRate, expected) => {
+    vi.setSystemTime(new Date(`2026-12-23T${came}`));
+    const hired = { payType: 'daily', payRate, scheduledClockOut: '17:00', createdAt: new Date('2026-01-01') } as const;
+    await queries(shop.database).update(usersTable).set(hired).where(eq(usersTable.id, 2));
+    const { user, action, recordId, clockTime, lateBy, ...more } = (await scan()).body;
+    expect(more).toEqual(expected);
+  },
+);
 
 test.each(['08:17', '07:50'])(
-  'who comes at %s for a duty of a day and a night is not asked the next morning',
+  'somebody who comes at %s for a 24-hour duty is not asked the next morning',
   async (start) => {
     vi.setSystemTime(new Date(`2026-12-23T${start}`));
     const duty = { scheduledClockIn: '08:00', scheduledClockOut: '08:00' };
@@ -89,7 +92,7 @@ test.each<[string, string[], boolean, string, string, boolean]>([
   ['comes back the next evening on a day off', NIGHTS, false, '23T17:58', '24T17:57', true],
   ['was relieved late after a day and a night', DAY_AND_NIGHT, true, '23T07:55', '24T09:30', false],
   ['comes back two days after a day and a night', DAY_AND_NIGHT, true, '23T07:55', '25T07:55', true],
-])('who %s is asked at the next scan or not, and only then clocks in by scanning again', async (...given) => {
+])('the next scan asks only if it may be an arrival: a person who %s', async (...given) => {
   const [, [scheduledClockIn = null, scheduledClockOut = null], isDaily, came, scanned, isAsked] = given;
   const duty = { scheduledClockIn, scheduledClockOut };
   await queries(shop.database).update(usersTable).set(duty).where(eq(usersTable.id, 2));
@@ -108,12 +111,12 @@ test.each<[string, string[], boolean, string, string, boolean]>([
   expect((await scan()).body).toMatchObject({ ...again, alreadyRecorded: true });
 });
 
-test('two scans at once are one clock-in', async () => {
+test('two scans at the same time are one clock-in', async () => {
   const both = await Promise.all([scan(), scan()]);
   expect(both.map(({ status }) => status).sort()).toEqual([200, 201]);
 });
 
-test('after its day was closed a badge clocks nobody in', async () => {
+test('nobody can clock in on a day that was closed', async () => {
   const record = { orvekAccountId: 2, userId: 2, userName: 'Ana', dayBucket: '2026-12-23', dayClosed: true };
   const [clockIn, clockOut] = [new Date('2026-12-23T07:00'), new Date('2026-12-23T12:00')];
   await queries(shop.database)
@@ -125,7 +128,7 @@ test('after its day was closed a badge clocks nobody in', async () => {
   expect(await scan()).toMatchObject({ status: 403, body: { error: expect.stringContaining('closed for payroll') } });
 });
 
-test("who was paid for last night's shift comes to the next one", async () => {
+test("somebody can clock in for the next night after last night's shift was closed", async () => {
   const night = { slot: 1, daysOfWeek: '2,3', morningClockIn: '22:00', morningClockOut: '06:00' };
   await shop.ask('POST', '/user-schedules', { userId: 2, ...night, afternoonClockIn: null, afternoonClockOut: null });
   vi.setSystemTime(new Date('2026-12-23T02:45'));
@@ -138,7 +141,7 @@ test("who was paid for last night's shift comes to the next one", async () => {
   expect(await scan()).toMatchObject({ status: 201, body: { action: 'clock_in' } });
 });
 
-test('once a closed day is open again a badge clocks in, and no hour counts twice', async () => {
+test('a clock-in on a reopened day pays no hour twice', async () => {
   await scan();
   await shop.ask('POST', '/user-schedules', {
     userId: 2,

@@ -31,7 +31,7 @@ timeClock.post(
     if (!orvekAccountId) refuse(503, NO_BUSINESS);
     const badge = optionalText(req.body.barcode) ?? refuse(400, 'Barcode is required.');
     if (badge.length > MAX_BADGE_LENGTH) refuse(400, 'Barcode too long.');
-    // They may have clocked in on another device.
+    // The person may have clocked in on another device.
     await req.host.fetchChanges?.(PULL_BUDGET_MS);
     req.orvekAccountId = orvekAccountId;
     const result = await req.transaction((work) => scanBadge(work, badge));
@@ -60,7 +60,7 @@ timeClock.get('/recent', async (req, res) => {
   res.json<{ items: AttendanceScanEvent[] }>({ items });
 });
 
-/** The same badge clocks in and out, whichever comes next. */
+/** Clocks a person in or out, whichever comes next. */
 async function scanBadge(work: Work, badge: string): Promise<AttendanceScanResult> {
   const user =
     (await work.db
@@ -85,11 +85,11 @@ async function scanBadge(work: Work, badge: string): Promise<AttendanceScanResul
     const record = await clockOut(work, open, now);
     return { action: 'clock_out', user: leaving, clockTime: now.toISOString(), ...(await endedShift(work, record)) };
   }
-  // A closed day is paid until its end, which may lie ahead.
+  // A closed day has a clock-out that may be in the future.
   const isOver = ({ clockOut, dayClosed }: StoredRecord) => wasJustNow(clockOut) && (dayClosed || clockOut! <= now);
   const ended = (await latestRecords(work, id, now)).find(isOver);
   const shift = ended && (await endedShift(work, ended));
-  // Who was asked whether they have just arrived answers with their badge.
+  // The last answer asked whether they have just arrived. Scanning again after a moment means yes.
   if (shift && (shift.isWholeDuty !== false || wasJustNow(ended.clockOut, ASKED_COOLDOWN_MS))) {
     const repeated = { action: 'clock_out', alreadyRecorded: true, user: leaving } as const;
     return { ...repeated, clockTime: ended.clockOut!.toISOString(), ...shift };
@@ -116,7 +116,7 @@ async function endedShift(
   return { ...ended, isWholeDuty };
 }
 
-/** What has just ended is among them, however long somebody works here. */
+/** The latest records of a person. Ten are enough to find one that has just ended. */
 function latestRecords(work: Work, userId: number, now: Date) {
   return work.db
     .select()

@@ -31,13 +31,13 @@ const MOST_EXPORTED = 10_000;
 
 timeRecordLists.get('/', requireAuthenticated(), longRead, async (req, res) => {
   const userId = scopedUserId(req, queryNumber(req, 'userId')) ?? undefined;
-  // Who oversees some branches may themselves belong to none.
+  // Somebody who oversees branches may belong to none of them, but still sees their own records.
   const isOwn = !may(req.session.userRole, 'seeEveryBranch') && userId === req.session.userId;
   const branchIds = isOwn ? null : await scopedBranchIds(req);
   if (userId && !(await assertUserInScope(req, req.orvekAccountId, userId, branchIds))) {
     refuse(403, 'You do not have access to that staff member.');
   }
-  // A phone asks for more when it exports them.
+  // A phone asks for a higher limit when it exports records.
   const asked = { userId, branchIds, limit: queryNumber(req, 'limit') };
   const older = await readOlder(req, res, asked);
   if (older) return res.json<AttendanceRecord[]>(older);
@@ -78,14 +78,14 @@ interface Asked {
 
 const daysIn = (req: RouteRequest) => ['from', 'to', 'status'].map((name) => queryText(req, name));
 
-/** What a phone no longer has comes from the store server, if it can be reached. */
+/** Records that a phone no longer has. It asks the store server for them, if it can be reached. */
 async function readOlder(
   req: RouteRequest,
   res: RouteResponse,
   { userId, branchIds, limit }: Asked,
 ): Promise<AttendanceRecord[] | undefined> {
   const [from, to, status] = daysIn(req);
-  // Who is still at work is here, however long ago they came.
+  // Open records are on this device, however old they are.
   if (status === 'open' || branchIds?.length === 0) return undefined;
   const { data } = await readHistory(req, res, {
     path: '/api/sync/attendance',

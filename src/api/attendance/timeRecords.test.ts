@@ -30,7 +30,7 @@ test('staff clock themselves in and out, administrators everybody', async () => 
     body: { openRecordId: body.id },
   });
   expect((await cashier.get('/api/attendance/me')).body.open.id).toBe(body.id);
-  // What is open can't be opened a second time, by hand or by an edit.
+  // Nobody can have a second open record, neither a new one nor by an edit.
   const secondOpen = { status: 409, body: { error: 'User already has an open record.' } };
   expect(await enter({ clockIn: at('2026-12-19T08:00') })).toMatchObject(secondOpen);
   const { id } = (await enter({ clockIn: at('2026-12-19T08:00'), clockOut: at('2026-12-19T12:00') })).body;
@@ -41,12 +41,12 @@ test('staff clock themselves in and out, administrators everybody', async () => 
   expect((await admin.post(`/api/attendance/${body.id}/clock-out`)).body).toMatchObject({ durationMinutes: 0 });
   expect((await admin.post(`/api/attendance/${body.id}/clock-out`)).status).toBe(409);
 
-  // A branch of another business is none.
+  // A branch of another business is ignored.
   const elsewhere = await other.post('/api/attendance/clock-in', { branchId: 3 });
   expect(elsewhere.body).toMatchObject({ branchId: 2 });
 });
 
-test('an administrator enters and corrects what the clock has missed, once', async () => {
+test('an administrator can enter and correct records for three months', async () => {
   const form = { syncId: 'entered', clockIn: at('2026-12-18T08:00'), clockOut: at('2026-12-18T12:00'), notes: ' - ' };
   const { status, body } = await enter(form);
   expect([status, body]).toMatchObject([201, { durationMinutes: 240, dayBucket: '2026-12-18', notes: '-' }]);
@@ -55,7 +55,7 @@ test('an administrator enters and corrects what the clock has missed, once', asy
   const edit = (changes: object) => admin.put(`/api/attendance/${body.id}`, changes);
   expect((await edit({ notes: '' })).body).toMatchObject({ notes: null, durationMinutes: 240 });
   expect((await edit({ clockOut: null })).body).toMatchObject({ clockOut: null, durationMinutes: null });
-  // Nobody leaves before they come, nor is on duty from a later day on.
+  // Nobody leaves before they come, or is on duty from a future day on.
   for (const backwards of [{ clockOut: at('2026-12-18T07:00') }, { clockOut: at('2026-12-18T08:00') }]) {
     expect(await edit(backwards)).toMatchObject({
       status: 400,
@@ -86,7 +86,7 @@ test('an administrator enters and corrects what the clock has missed, once', asy
   expect((await admin.delete(`/api/attendance/${first.body.id}`)).body).toEqual({ deleted: true });
 });
 
-test('a day that is closed early ends as scheduled, and can be opened again', async () => {
+test('a day that is closed early ends as scheduled, until it is reopened', async () => {
   const userId = cashier.user.id;
   const hours = { morningClockIn: '22:00', morningClockOut: '06:00', afternoonClockIn: null, afternoonClockOut: null };
   await admin.post('/api/user-schedule-overrides', { userId, date: '2026-12-17', ...hours });
@@ -108,7 +108,7 @@ test('a day that is closed early ends as scheduled, and can be opened again', as
   expect((await admin.post('/api/attendance/close-day', { ...day, userId: String(userId) })).status).toBe(400);
 });
 
-test('everybody sees their own records, a multi-branch manager those of their branches', async () => {
+test('staff see only their own records, and multi-branch managers those of their branches', async () => {
   const overseer = await shop.signedIn('multibranch');
   expect((await overseer.get('/api/attendance')).body).toEqual([]);
   expect((await overseer.get('/api/attendance/export.csv')).body).toBe('');
@@ -120,7 +120,7 @@ test('everybody sees their own records, a multi-branch manager those of their br
   expect((await overseer.get(`/api/attendance?userId=${cashier.user.id}`)).status).toBe(403);
   expect((await overseer.get(`/api/attendance?userId=${overseer.user.id}`)).body).toEqual([]);
 
-  // A record that names no branch counts for that of its person.
+  // A record without a branch belongs to the branch of its person.
   const here = await shop.signedIn('cashier', { branchId: 1 });
   const record = { orvekAccountId: 2, userId: here.user.id, userName: 'Ana', dayBucket: '2026-12-20' };
   await shop.db.insert(attendanceRecordsTable).values({ ...record, syncId: 'scanned', clockIn: new Date() });
@@ -133,7 +133,7 @@ test('everybody sees their own records, a multi-branch manager those of their br
   expect(open).toMatchObject([{ clockOut: null }, { clockOut: null }]);
 });
 
-test('who left without clocking out was gone after that day or their duty, for the clock, the figures and a new start', async () => {
+test('somebody who left without clocking out was gone after that day or at the end of their duty', async () => {
   const today = new Date();
   onTestFinished(() => void vi.setSystemTime(today));
   const hired = { payType: 'hourly', payRate: '100', createdAt: new Date('2026-01-01') } as const;
@@ -166,7 +166,7 @@ test('who left without clocking out was gone after that day or their duty, for t
   ]);
 });
 
-test('the export keeps what a spreadsheet would take apart', async () => {
+test('the export quotes notes with commas and quotes', async () => {
   const record = { orvekAccountId: 2, userId: admin.user.id, userName: 'Ana', dayBucket: '2026-10-01' };
   await shop.db.insert(attendanceRecordsTable).values([
     {
@@ -189,7 +189,7 @@ test('the export keeps what a spreadsheet would take apart', async () => {
   expect(headers.get('content-disposition')).toContain('"attendance-2026-10-01-to-2026-10-01.csv"');
 });
 
-test('a phone lists and exports what it no longer has as the store server tells it', async () => {
+test('a phone gets older records from the store server, for lists and exports', async () => {
   const record = {
     dayBucket: '2026-01-05',
     userName: 'Ana',

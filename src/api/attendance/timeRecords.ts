@@ -38,7 +38,7 @@ timeRecords.post('/:id/clock-out', async (req, res) => {
   res.json<AttendanceRecord>(await clockOut(req, record, await endOfOpen(req, record)));
 });
 
-/** What the time clock has missed. */
+/** Adds a record that the time clock has missed. */
 timeRecords.post('/', requireRight('runPayroll'), async (req, res) => {
   const user = (await resolveTargetUser(req, req.body.userId)) ?? refuse(400, 'User not found');
   const from = readInstant(optionalText(req.body.clockIn) ?? refuse(400, 'clockIn required'), 'clockIn');
@@ -52,7 +52,7 @@ timeRecords.post('/', requireRight('runPayroll'), async (req, res) => {
   if (!until) await refuseSecondOpen(req, user.id, sent?.id);
   const details = { ...begun(from), ...ending(from, until), notes: optionalText(req.body.notes) };
   const record = sent
-    ? // What was corrected between two tries counts as well.
+    ? // A retry also saves what was corrected since the first try.
       (await updateRow(req, t, sent.id, details))!
     : await clockIn(req, user, from, { syncId, ...details, ...createdBy(req) });
   res.status(201).json<AttendanceRecord>(record);
@@ -95,12 +95,15 @@ const readInstant = (value: unknown, key: string): Date => instant(value) ?? ref
 
 const begun = (from: Date) => ({ clockIn: from, dayBucket: formatLocalDate(from) });
 
-/** How long it was, once it has ended. */
+/** The clock-out and the minutes, which are null while the record is open. */
 function ending(from: Date, until: Date | null) {
   return { clockOut: until, durationMinutes: until && durationMinutes(from.getTime(), until.getTime()) };
 }
 
-/** Payroll would take such a day for an absence, and the time clock would let nobody in until then. */
+/**
+ * Refuses a clock-out before the clock-in, and an open record on a future day. Payroll would take that day for an
+ * absence, and the time clock would let nobody in until then.
+ */
 function refuseImpossible(from: Date, until: Date | null): void {
   if (until && until <= from) refuse(400, ENDS_TOO_EARLY);
   if (!until && formatLocalDate(from) > todayLocalDate()) {
@@ -113,7 +116,7 @@ async function refuseSecondOpen(work: Work, userId: number, except?: number): Pr
   if (open && open.id !== except) refuse(409, 'User already has an open record.');
 }
 
-/** Where the device stands, else where the person works, else the main branch. */
+/** The branch that the device sends, or else the person's, or else the main branch. */
 async function resolveClockInBranch(work: Work, requested: unknown, ownBranchId: number | null) {
   for (const id of [requested, ownBranchId]) {
     const branch = isNumeric(id) && (await findRow(work, branchesTable, Number(id)));

@@ -14,7 +14,7 @@ afterAll(() => shop.close());
 
 const MORNING = { morningClockIn: '08:00', morningClockOut: '12:00', afternoonClockIn: null, afternoonClockOut: '' };
 
-test('the first schedule is also the usual day of the person, and travels with the name of that person', async () => {
+test('the first schedule is also stored as the usual day of the person', async () => {
   const device = await startTestDevice();
   const save = (form: object) => device.ask('POST', '/user-schedules', { userId: 2, slot: 1, ...MORNING, ...form });
   const usual = async () => (await device.ask('GET', '/users')).body[0];
@@ -50,7 +50,7 @@ test.each([
   [{ userId: 3 }, 'User not found in this account'],
   [{ afternoonClockIn: undefined }, times],
   [{ morningClockIn: '8:00' }, times],
-])('no schedule with %j', async (form, error) => {
+])('a schedule with %j is refused', async (form, error) => {
   const body = { userId: manager.user.id, slot: 1, ...MORNING, ...form };
   expect(await manager.post('/api/user-schedules', body)).toMatchObject({ status: 400, body: { error } });
 });

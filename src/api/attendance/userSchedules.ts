@@ -30,7 +30,7 @@ userSchedules.get('/', requireAuthenticated(), async (req, res) => {
   res.json<UserSchedule[]>(await schedules.orderBy(asc(t.userId), asc(t.slot)));
 });
 
-/** Each person has one schedule of a slot: a second one takes its place. */
+/** Stores a weekly schedule. It replaces the person's schedule with the same slot. */
 userSchedules.post('/', requireRight('manageStaff'), async (req, res) => {
   const { name, daysOfWeek } = req.body;
   const userId = requestedUserId(req.body);
@@ -64,7 +64,7 @@ export const hourFields = {
   afternoonClockOut: clearable(timeOfDay),
 };
 
-/** All four have to be there, or a part of the day would be lost without anybody wanting it. */
+/** Reads the four times of a day. All must be sent, because a missing one would delete a part of the day by mistake. */
 export function readHours(body: Body): WorkingHours {
   const { morningClockIn, morningClockOut, afternoonClockIn, afternoonClockOut } = readFields(body, hourFields);
   const hours = { morningClockIn, morningClockOut, afternoonClockIn, afternoonClockOut };
@@ -74,7 +74,7 @@ export function readHours(body: Body): WorkingHours {
 const isComplete = (hours: Partial<WorkingHours>): hours is WorkingHours =>
   Object.values(hours).every((time) => time !== undefined);
 
-/** Whoever only reads the record of a person finds the hours of the first schedule there. */
+/** The hours of the first schedule, which are also stored with the person for code that reads nothing else. */
 function usualHours({ morningClockIn, morningClockOut, ...afternoon }: WorkingHours) {
   return { scheduledClockIn: morningClockIn, scheduledClockOut: morningClockOut, ...afternoon };
 }

@@ -8,13 +8,16 @@ import { ofPerson } from '../store/staffTravel.ts';
 import { loadPayRecords, loadPayRules } from './payRecords.ts';
 import { lockedPayslips } from './payrollRuns.ts';
 
-/** What was paid, and not noted yet. On payday people are still at work, so it is noted once the period is over. */
+/**
+ * SQL: paid periods that are over, but whose kept pay is not stored yet. It can't be stored on payday, because people
+ * are still at work.
+ */
 export const isToBeKept = () =>
   and(t.paid, sql`json_type(${t.kept}, '$.outcome') IS NULL`, lt(t.periodEndBucket, todayLocalDate()));
 
 /**
- * Notes beside each period that is over and paid what it brought, so that a raise or new hours don't change it any more. A
- * phone may lack a part of the time records: it hears from the store server what was paid.
+ * Stores with each paid period that is over what it brought, so that a raise or new hours don't change it any more.
+ * Phones do nothing here: they may lack time records, and get the kept pay from the store server.
  */
 export async function keepPaidPeriods(work: Work, userId: number): Promise<void> {
   if (work.host.fetchHistory) return;

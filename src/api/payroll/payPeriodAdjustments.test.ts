@@ -31,7 +31,7 @@ test('cash that is paid in advance leaves the store fund, once', async () => {
   expect((await shop.ask('GET', '/fund/entries')).body.entries).toHaveLength(2);
 });
 
-test('a list has the days that were asked for, the latest first', async () => {
+test('a list has only the requested days, the latest first', async () => {
   for (const effectiveDate of ['2026-05-01', '2026-05-31', '2026-06-01']) await add({ effectiveDate });
   const daysFor = async (query: string) =>
     (await shop.ask('GET', `/pay-period-adjustments?${query}`)).body.map((row: typeof PENALTY) => row.effectiveDate);
@@ -47,11 +47,11 @@ test.each([
   [{ name: ' ' }, 'name is required'],
   [{ kind: 'gift' }, "kind must be 'deduction' or 'addition'"],
   [{ amount: 10_000_000.01 }, 'amount must be a non-negative number'],
-])('no adjustment with %j', async (form, error) => {
+])('an adjustment with %j is refused', async (form, error) => {
   expect(await add(form)).toEqual({ status: 400, body: { error } });
 });
 
-test('an edit changes what it names', async () => {
+test('an edit changes only the fields that it sends', async () => {
   const { id } = (await add({ note: 'Late' })).body;
   const change = (form: object, path: unknown = id) => shop.ask('PUT', `/pay-period-adjustments/${path}`, form);
   expect((await change({ amount: '20 pesos', note: null })).body).toMatchObject({

@@ -93,7 +93,7 @@ payPeriodAdjustments.put('/:id', requireRight('runPayroll'), async (req, res) =>
   res.json<PayPeriodAdjustment>((await updateRow(req, t, id, readFields(req.body, fields), ofPerson(req)))!);
 });
 
-/** Cash that has left the store fund for it stays out. */
+/** Deletes the adjustment only. Cash that has left the store fund for it stays out. */
 payPeriodAdjustments.delete('/:id', requireRight('runPayroll'), async (req, res) => {
   (await deleteRow(req, t, pathId(req, 'bad id'))) ?? refuse(404, 'not found');
   res.json({ ok: true });

@@ -26,16 +26,20 @@ export function findStaff(work: Work, condition?: SQL): Promise<(typeof usersTab
     .orderBy(asc(usersTable.id));
 }
 
-/** All that the pay of these people is made from, for any period between two days: each table is read once. */
+/**
+ * Loads everything from which the pay of these people is computed, for any period between two days. Each table is read
+ * once.
+ */
 export async function loadPayRecords(
   work: Work,
   staff: readonly PayRecords['person'][],
   days: { from: string; to: string },
 ): Promise<PayRecords[]> {
-  /** Of one person theirs are read; else those of all, for most are paid. */
+  /** For a single person only their rows are read. For several, all rows are read, because most people are paid. */
   const ofStaff = (table: { orvekAccountId: SQLiteColumn }, userId: SQLiteColumn) =>
     and(ofAccount(work, table), staff.length === 1 ? eq(userId, staff[0]!.id) : undefined);
-  // A night belongs to the evening before: the first may have begun a day earlier, the last ends a day later.
+  // A night shift belongs to the evening when it began: the first may have begun a day earlier, and the last ends a day
+  // later.
   const withNights = { from: addDays(days.from, -1), to: addDays(days.to, 1) };
   const inDays = (day: SQLiteColumn) => and(gte(day, withNights.from), lte(day, withNights.to));
 
@@ -94,7 +98,10 @@ export async function loadPayRecords(
   }));
 }
 
-/** A year has a hundred thousand of them: the query layer would take as long as all the rest. */
+/**
+ * Reads the time records without the query layer, which would take as long as all the rest: a year has a hundred
+ * thousand of them.
+ */
 async function findClocked(
   work: Work,
   { from, to }: { from: string; to: string },

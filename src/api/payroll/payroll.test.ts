@@ -9,7 +9,9 @@ import { startTestDevice } from '../testing.ts';
 let shop: TestShop;
 let [admin, ben, carla, overseer]: TestBrowser[] = [];
 
-/** Ben earns 600 a day and was there on the 1st and the 2nd of June; Carla is paid once a month, at the other branch. */
+/**
+ * Ben earns 600 a day and was there on the 1st and the 2nd of June; Carla is paid once a month, at the other branch.
+ */
 beforeAll(async () => {
   shop = await startTestShop();
   const [main, annex] = shop.branchIds;
@@ -98,7 +100,7 @@ test('the time records of a person make a file without their pay', async () => {
   expect((await ben!.get(path)).status).toBe(403);
 });
 
-test('a period is marked paid once, however often it is told', async () => {
+test('marking a period as paid is idempotent', async () => {
   const period = { userId: ben!.user.id, periodStartBucket: '2026-06-01', periodEndBucket: '2026-06-15' };
   const mark = (form: object) => admin!.post('/api/attendance/payroll/mark-paid', { ...period, ...form });
   const [one, other] = await Promise.all([mark({}), mark({})]);
@@ -122,7 +124,7 @@ test('a period is marked paid once, however often it is told', async () => {
   }
 });
 
-test('who has paid somebody first stays noted, and what was paid outlasts a raise and the end of the job', async () => {
+test('what was paid does not change after a raise or the end of the job, and the first payer stays on record', async () => {
   const period = { userId: ben!.user.id, periodStartBucket: '2026-06-01', periodEndBucket: '2026-06-15' };
   const other = await shop.signedIn('admin', { fullName: 'Rosa' });
   const mark = (who: TestBrowser, form = {}) => who.post('/api/attendance/payroll/mark-paid', { ...period, ...form });
@@ -140,7 +142,7 @@ test('who has paid somebody first stays noted, and what was paid outlasts a rais
   expect(await salaries()).toEqual([1200, 1200, 900]);
   await admin!.put(`/api/users/${ben!.user.id}`, { employmentStatus: 'terminated', terminatedAt: '2026-06-30' });
   expect(await salaries()).toEqual([1200, 1200, 900]);
-  // The rest is paid by whoever knows of the first part, once, and at the rate of then.
+  // Somebody who knows of the first part pays the rest, once, and at the old rate.
   const rest = { salary: 1200, handedOut: 900 };
   for (let tries = 0; tries < 2; tries++) {
     expect((await mark(admin!, rest)).body).toMatchObject({ paidByName: admin!.user.fullName });
@@ -152,7 +154,7 @@ test('who has paid somebody first stays noted, and what was paid outlasts a rais
   await admin!.put(`/api/users/${ben!.user.id}`, { payRate: 600, employmentStatus: 'active' });
 });
 
-test('the present pay says what is left of the one before, once the shop marks who was paid for it', async () => {
+test('the current payroll shows what is unpaid for the period before, once the shop marks payments', async () => {
   const yesterday = addDays(todayLocalDate(), -1);
   const shop = await startTestShop();
   onTestFinished(() => shop.close());
@@ -180,7 +182,7 @@ test('the present pay says what is left of the one before, once the shop marks w
 test.each([
   ['has the last period', 2, 150],
   ['lacks a part of it', 0, undefined],
-])('what a phone that %s tells of what is unpaid', async (_, days, amount) => {
+])('a phone says what is unpaid only if it has all of the last period: it %s', async (_, days, amount) => {
   const [today, yesterday] = [todayLocalDate(), addDays(todayLocalDate(), -1)];
   const phone = await startTestDevice({
     historyFrom: Date.parse(`${addDays(today, -days)}T00:00`),
@@ -196,7 +198,7 @@ test.each([
   expect(items[0].unpaidBefore?.amount).toBe(amount);
 });
 
-test('a payroll is locked once as it was seen, until it is deleted', async () => {
+test('a payroll is locked once, as it was on the screen', async () => {
   const { items } = (await admin!.get('/api/attendance/payroll?asOf=2026-06-10')).body;
   const lock = (items: unknown) => admin!.post('/api/attendance/payroll/lock', { items });
   const answers = await Promise.all([lock(items), lock(items)]);

@@ -40,7 +40,7 @@ payroll.get('/time-record-export.csv', requireRight('seeBooks'), longRead, async
   sendCsv(req, res, 'time-records', timeRecordCsv(items), branch, person);
 });
 
-/** For the days or pay periods that a request names: of older ones a phone asks the store server. */
+/** The payroll for the days or pay periods that a request names. For older ones, a phone asks the store server. */
 async function readReport(
   req: RouteRequest,
   res: RouteResponse,
@@ -70,7 +70,7 @@ async function readReport(
   return { ...report, dataSource };
 }
 
-/** Everybody sees their own pay, wherever they work. */
+/** The branches whose staff a request may see. Everybody sees their own pay, wherever they work. */
 async function visibleBranches(req: RouteRequest, userId?: number) {
   if (userId !== undefined && userId === req.session.userId) return undefined;
   const scope = await requestedBranchScope(req);
@@ -95,11 +95,11 @@ payroll.post('/payroll/mark-paid', requireRight('runPayroll'), async (req, res) 
   const handedOut = typeof salary === 'number' ? salary : undefined;
   if (isPaid && stored?.paid) {
     const before = stored.kept?.handedOut;
-    // Who knows what was handed out before adds the rest to it; nobody else pays a second time.
+    // Only somebody who knows how much was handed out before can pay the rest. So nobody pays the whole amount twice.
     if (handedOut && before !== undefined && before === req.body.handedOut && handedOut > before) {
       return res.json<PayrollPayment>(paymentRecord(await payRest(req, stored, handedOut)));
     }
-    // Who has paid first stays noted.
+    // The first person who marked the period as paid stays on record.
     const isOwn = stored.paidByUserId === req.session.userId;
     if (!isOwn) refuse(409, `Already paid by ${stored.paidByName ?? 'somebody else'}`);
     return res.json<PayrollPayment>(paymentRecord(stored));
@@ -114,7 +114,10 @@ payroll.post('/payroll/mark-paid', requireRight('runPayroll'), async (req, res) 
   return res.json<PayrollPayment>(paymentRecord(row!));
 });
 
-/** `handedOut` is what stood on the screen: a phone that lacks a part of the time records would work out less. */
+/**
+ * The fields of a new paid mark. `handedOut` is the amount on the screen, because a phone that lacks some time records
+ * would compute less.
+ */
 async function paidNow(work: Work, person: typeof usersTable.$inferSelect, days: Days, handedOut?: number) {
   const [records] = await loadPayRecords(work, [person], days);
   return { ...paidBy(work), kept: { ...keptAtTick(records!), handedOut } };
@@ -127,9 +130,11 @@ const paidBy = ({ session }: Work) => ({
   paidByName: session.userName ?? null,
 });
 
-/** On the terms of payday: a raise since then is not in it. */
+/**
+ * Marks the rest of a pay as paid. It keeps the rate and hours of the first mark, so a later raise doesn't change them.
+ */
 async function payRest(work: Work, stored: typeof t.$inferSelect, handedOut: number) {
-  // Else the store server takes what a phone tells for a second payment, of which only the first counts.
+  // Removes the first mark, because the store server would ignore a second mark of a paid period from a phone.
   await updateRow(work, t, stored.id, NOT_PAID, ofPerson(work));
   const payment = { ...paidBy(work), kept: { ...stored.kept!, handedOut } };
   return (await updateRow(work, t, stored.id, payment, ofPerson(work)))!;

@@ -15,17 +15,17 @@ import type { Work } from '../frame/work.ts';
 import { findStaff, loadPayRecords, loadPayRules } from './payRecords.ts';
 
 export interface PayrollReportOptions {
-  /** Everybody's pay period around this instant; now unless told otherwise. */
+  /** Computes everybody's pay period around this instant. The default is now. */
   asOf?: Date;
-  /** The same days for all in place of their pay periods. */
+  /** Computes these days for everybody instead of their pay periods. */
   range?: { from: string; to: string };
-  /** Without it also people of no branch. */
+  /** Only people of these branches. Without it, people without a branch are included. */
   branches?: BranchScope;
-  /** Else all who worked here then. */
+  /** Only this person. Without it, everybody who worked here then. */
   onlyUserId?: number;
-  /** Else without the daily breakdown. */
+  /** Includes the daily breakdown. */
   withDays?: boolean;
-  /** Also what is left of the period before today's. */
+  /** Includes what is still unpaid for the period before today's. */
   withUnpaid?: boolean;
 }
 
@@ -49,7 +49,7 @@ export async function computePayrollReport(work: Work, options: PayrollReportOpt
   const items = records.flatMap((person, at) => {
     const item = computePay(person, periods[at]!, rules, now, withDays);
     const last = before[at];
-    // A phone may lack a part of it, and can't tell.
+    // A phone may lack a part of that period, and then it can't say what is unpaid.
     const isKnown = last && holdsSince(work, formatLocalDate(last.start));
     const unpaid = isKnown ? unpaidBefore(person, last, rules, now, marked) : undefined;
     return item ? { ...item, unpaidBefore: unpaid } : [];
@@ -65,7 +65,10 @@ function markedDays(work: Work, since: string): Promise<MarkedDays[]> {
     .where(and(ofAccount(work, t), t.paid, gte(t.periodStartBucket, since)));
 }
 
-/** Of all pay periods around a day: it may be in the time records of a phone, and the days before it not. */
+/**
+ * The first day of all pay periods around a day. A phone may have time records for the day itself, but not for the
+ * start of its pay period.
+ */
 export async function firstPaidDay(work: Work, day: string): Promise<string> {
   const schedules = await work.db
     .selectDistinct({ paySchedule: usersTable.paySchedule })
@@ -80,7 +83,7 @@ function periodOf({ from, to }: { from: string; to: string }): WantedPeriod {
   return { start: new Date(`${from}T00:00`), end, payDate: end, isRange: true };
 }
 
-/** The days that a request asks for in place of pay periods. */
+/** The days that a request names instead of pay periods. */
 export function requestedRange(req: RouteRequest): PayrollReportOptions['range'] {
   const [from, to] = ['from', 'to'].map((name) => {
     const day = queryText(req, name);

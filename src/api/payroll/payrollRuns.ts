@@ -66,7 +66,7 @@ payrollRuns.post('/payroll/lock', requireRight('runPayroll'), async (req, res) =
   return res.status(201).json<Omit<PayrollRun, 'lockedByName'>>(summary);
 });
 
-/** What the administrator saw: nothing is computed anew. */
+/** Reads the payslips as the administrator saw them. Nothing is computed again. */
 function lockedItems(items: unknown): Partial<PayrollItem>[] {
   if (!Array.isArray(items) || items.length === 0) refuse(400, 'items array is required and must be non-empty');
   return (items as unknown[]).map((item) => Object(item));
@@ -97,7 +97,7 @@ payrollRuns.delete('/payroll/runs/:id', requireRight('runPayroll'), async (req, 
   res.json({ ok: true });
 });
 
-/** The locked payslips of a person; of one period the one that was locked last. */
+/** Finds a person's locked payslip of a period. If there are several, it is the one that was locked last. */
 export async function lockedPayslips(
   work: Work,
   userId: number,

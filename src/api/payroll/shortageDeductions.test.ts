@@ -37,7 +37,7 @@ async function closeWith(variance: unknown, details: Partial<typeof closingRepor
 const propose = (closingReportId: unknown, amount?: unknown) => manager!.post(url, { closingReportId, amount });
 const decide = (id: number, decision: string, form = {}) => admin!.post(`${url}/${id}/decide`, { decision, ...form });
 
-test('what a register was short of is taken from two pays, whoever asks at once', async () => {
+test('a shortage is deducted in two installments, only once even if two requests come at the same time', async () => {
   const report = await closeWith(-250.51);
   const answers = await Promise.all([propose(report), propose(report)]);
   expect(answers.map(({ status }) => status).sort()).toEqual([201, 409]);
@@ -66,7 +66,7 @@ test('what a register was short of is taken from two pays, whoever asks at once'
   expect((await propose(report)).status).toBe(409);
 });
 
-test('a proposal is delayed by a pay period each time, and may come again once it was declined', async () => {
+test('each delay moves a proposal by one pay period', async () => {
   const report = await closeWith(-20);
   const { id } = (await propose(report, '15.5')).body;
   const delayed = await decide(id, 'delay', { effectiveDate: '2026-05-01' });
@@ -81,7 +81,7 @@ test('a proposal is delayed by a pay period each time, and may come again once i
   expect((await propose(report)).status).toBe(201);
 });
 
-test('no proposal without a shortage of the cashier that is still open', async () => {
+test('a deduction can be proposed only for an open shortage of the cashier', async () => {
   const takenOver = { opening: { cash: 0, ewallet: 0 }, variance: { cash: -9, ewallet: 0 } } as unknown as StoredClose;
   const short = "This closing report isn't short — nothing to propose a deduction for.";
   for (const [id, status, error] of [
@@ -96,7 +96,7 @@ test('no proposal without a shortage of the cashier that is still open', async (
   expect((await propose(await closeWith(-5), -1)).body).toEqual({ error: 'amount must be a non-negative number' });
 });
 
-test('everybody sees what is taken from them', async () => {
+test('people see only the deductions from their own pay', async () => {
   const other = await shop.signedIn('multibranch');
   expect((await other.get(url)).body).toEqual([]);
   const all = (await manager!.get(url)).body;

@@ -35,7 +35,7 @@ import type { Work } from '../frame/work.ts';
 import { ofPerson } from '../store/staffTravel.ts';
 import { readNote, readPeriodAmount } from './payPeriodAdjustments.ts';
 
-/** What registers were short of, on its way into the pay of their cashiers. */
+/** Cash that registers were short of, and its deduction from the pay of their cashiers. */
 export const shortageDeductions = Router();
 
 type Stored = typeof t.$inferSelect;
@@ -81,9 +81,12 @@ shortageDeductions.post('/', requireRight('manageStaff'), async (req, res) => {
   res.status(201).json<ShortageDeduction>(await insertRow(req, t, deduction, ofShortage(req)));
 });
 
-// A register that two devices have closed apart has two reports, and still one shortage.
+// If two devices have closed a register separately, it has two reports but only one shortage.
 
-/** The proposal or approval that is in the way of another, and of cash in its place. */
+/**
+ * Finds a pending, delayed or approved deduction for this shortage. While there is one, no other can be proposed, and
+ * the shortage can't be paid in cash.
+ */
 export function findActiveDeduction(work: Work, report: OfRegister): Promise<Stored | undefined> {
   const reports = work.db
     .select({ id: closingReportsTable.id })
@@ -93,7 +96,7 @@ export function findActiveDeduction(work: Work, report: OfRegister): Promise<Sto
   return work.db.select().from(t).where(isActive).get();
 }
 
-/** Whether the cashier has brought the cash. */
+/** Whether the cashier has paid the shortage in cash. */
 export async function isShortPaid(work: Work, report: OfRegister): Promise<boolean> {
   const { id, shortPaidAt } = closingReportsTable;
   const isPaid = and(sameRegister(work, report), isNotNull(shortPaidAt));
@@ -105,7 +108,7 @@ type OfRegister = Pick<typeof closingReportsTable.$inferSelect, 'cashFundId'>;
 const sameRegister = (work: Work, { cashFundId }: OfRegister) =>
   and(ofAccount(work, closingReportsTable), eq(closingReportsTable.cashFundId, cashFundId));
 
-/** What a register lacked that somebody else took over is nobody's debt alone. */
+/** The shortage for which the cashier alone is responsible. It is 0 if somebody else took the register over. */
 const varianceOfCashier = (snapshot: StoredClose): number =>
   'opening' in snapshot ? 0 : (cashVariance(snapshot) ?? 0);
 
@@ -118,7 +121,7 @@ shortageDeductions.post('/:id/decide', requireRight('runPayroll'), async (req, r
   if (status === 'approved' || status === 'declined') refuse(409, `deduction is already ${status}`);
   const decisionNotes = readNote(req.body.decisionNotes);
   const day = isCalendarDay(req.body.effectiveDate) ? req.body.effectiveDate : undefined;
-  // When two people delay the same, it is still by one period.
+  // If two people delay the same deduction at once, it is still delayed by only one period.
   const delayedFrom = isCalendarDay(req.body.delayedFrom) ? req.body.delayedFrom : deduction.effectiveDate;
   const schedule = (await findRow(req, usersTable, deduction.userId))?.paySchedule ?? null;
   const consequences = {
@@ -139,7 +142,7 @@ shortageDeductions.post('/:id/decide', requireRight('runPayroll'), async (req, r
   res.json<ShortageDeduction>((await updateRow(req, t, id, changes, ofShortage(req)))!);
 });
 
-/** At once, unless a request asks for two parts at least. */
+/** The number of installments: 1, unless the request asks for at least two. */
 function partsOf(value: unknown): number {
   const count = Number(value);
   return Number.isInteger(count) && count >= 2 && count <= MAX_INSTALLMENTS ? count : 1;
@@ -178,8 +181,8 @@ async function takeFromPay(
 }
 
 /**
- * What an approved shortage takes from the pay, by the names that it has on all devices. The office and a phone without a
- * connection may both approve it: in as many parts, these are the same.
+ * The sync ids of the adjustments that deduct an approved shortage, the same on all devices. If the store server and a
+ * phone without a connection both approve it in equally many installments, the adjustments are the same rows.
  */
 export function installmentNames({ syncId, status, installmentCount }: Partial<Record<keyof Stored, unknown>> = {}) {
   const count = partsOf(installmentCount);

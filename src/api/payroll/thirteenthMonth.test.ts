@@ -85,7 +85,7 @@ test('everybody gets a twelfth of what they earned, from the day they were hired
   ]);
 });
 
-test('who comes back keeps what they were paid before they left, also for a part of a period', async () => {
+test('somebody who comes back keeps what they were paid before they left', async () => {
   const { userId } = (await report()).items[0];
   const mark = (paid: boolean) =>
     admin.post('/api/attendance/payroll/mark-paid', {
@@ -100,7 +100,7 @@ test('who comes back keeps what they were paid before they left, also for a part
   expect((await report()).items[0]).toMatchObject({ totalBasicSalaryEarned: 7200 });
 });
 
-test('a locked payroll counts as it was, the one that was locked last', async () => {
+test('the payroll that was locked last applies as it was', async () => {
   const { userId } = (await report()).items[0];
   const period = { userId, userName: 'Ben', periodStartBucket: '2025-07-01', periodEndBucket: '2025-07-15' };
   const lock = (...items: object[]) => admin.post('/api/attendance/payroll/lock', { items });
@@ -111,7 +111,7 @@ test('a locked payroll counts as it was, the one that was locked last', async ()
   expect(items[0].periodBreakdown[0]).toMatchObject({ grossSalary: 1800, source: 'locked' });
 });
 
-test('a year to come has nothing but open periods', async () => {
+test('a future year has only open periods', async () => {
   const year = new Date().getFullYear() + 1;
   expect(await report(`year=${year}`)).toMatchObject({ items: [], periodsStillOpen: 24 + 12 });
   for (const wrong of ['1999', '2101', '2025.5', 'x']) {
@@ -119,7 +119,7 @@ test('a year to come has nothing but open periods', async () => {
   }
 });
 
-test('a year is paid out once, as additions on the day of the settings', async () => {
+test('a year is paid out only once, by additions to the pay', async () => {
   const finalize = (form: object = {}) => admin.post(`${url}/finalize`, { year: 2025, ...form });
   expect((await finalize()).body).toEqual({
     error: '13th Month Pay is not enabled for this account. Turn it on in Settings first.',
@@ -147,7 +147,7 @@ test('a year is paid out once, as additions on the day of the settings', async (
     },
     { ...addition, amount: '100.00' },
   ]);
-  // It reaches a payslip, also that of who has left long ago.
+  // The addition is on a payslip, even for somebody who left long ago.
   const payroll = (await admin.get('/api/attendance/payroll')).body.items;
   const payOf = (name: string) => payroll.find(({ userName }: { userName: string }) => userName === name);
   expect(payOf('Ben')).toMatchObject({ periodAdjustments: [{ amount: 700 }] });
@@ -157,7 +157,7 @@ test('a year is paid out once, as additions on the day of the settings', async (
     { alreadyFinalized: true },
     { alreadyFinalized: false, finalizedAmount: null },
   ]);
-  // What is earned in the last days of the year changes nothing that was paid out.
+  // Work in the last days of the year doesn't change what was paid out.
   const late = { orvekAccountId: shop.orvekAccountId, userId: payOf('Ben').userId, userName: 'Ben', syncId: 'late' };
   await shop.db.insert(attendanceRecordsTable).values({
     ...late,
@@ -167,7 +167,7 @@ test('a year is paid out once, as additions on the day of the settings', async (
   });
   expect((await report()).items[0]).toMatchObject({ thirteenthMonthPay: 750, finalizedAmount: 700 });
   expect((await admin.get(`${url}/export.csv?year=2025`)).body).toContain('9000.00,700.00,yes');
-  // Whoever deletes the addition takes the money back, not the record of it.
+  // Deleting the addition takes the money back, but the record of the payout stays.
   await admin.delete(`/api/pay-period-adjustments/${adjustments[0]!.id}`);
   const { body } = await admin.get(`${url}/runs/${run.id}`);
   expect(body.items).toMatchObject([
@@ -188,7 +188,7 @@ test('a year is paid out once, as additions on the day of the settings', async (
   expect((await finalize({ year: new Date().getFullYear() + 1 })).status).toBe(400);
 });
 
-test('a phone without the whole year pays nothing out', async () => {
+test('a phone without the records of the whole year cannot pay it out', async () => {
   const phone = await startTestDevice({ fetchHistory: async () => ({ ok: false, reason: 'Offline' }) });
   await phone.ask('PUT', '/settings', { thirteenthMonthPayEnabled: true });
   expect(await phone.ask('POST', '/thirteenth-month/finalize', { year: 2025 })).toMatchObject({ status: 503 });

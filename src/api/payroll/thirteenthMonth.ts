@@ -54,7 +54,10 @@ function requestedYear(req: RouteRequest): number {
 
 const isYear = (year: number, latest: number) => Number.isInteger(year) && year >= 2000 && year <= latest;
 
-/** A phone asks the store server: it has the time records of the last weeks only, and may not know of a payout yet. */
+/**
+ * The 13th month's pay for a year. A phone asks the store server, because it has only the time records of the last
+ * weeks, and may not know of a payout yet.
+ */
 async function readYear(
   req: RouteRequest,
   res: RouteResponse,
@@ -70,7 +73,10 @@ async function readYear(
   return { ...(report ?? (await withPaidOut(req, await compute13thMonthReport(req, year, branchId)))), dataSource };
 }
 
-/** The same beside the tills, where there is a thread for it: a year takes a while to add up. */
+/**
+ * Reads a year in a worker thread if the host has one, because a year takes a while to add up and must not delay the
+ * tills.
+ */
 async function readYearBeside(req: RouteRequest, res: RouteResponse, year: number): Promise<ThirteenthMonthEstimate> {
   const url = `/api/thirteenth-month?year=${year}`;
   const answer = await req.host.readBeside?.office({ method: 'GET', url, headers: req.headers }, req.session);
@@ -135,7 +141,7 @@ async function refuseFinalized(work: Work, year: number): Promise<void> {
 const refuseSecond = (year: number) =>
   refuse(409, `Already finalized for ${year}. Delete the existing run first to re-finalize.`);
 
-/** Everybody finds their part on the payslip of the period around the day, as an addition. */
+/** Pays out a year: everybody gets their part as an addition in the pay period around the given day. */
 async function payOut(work: Work, year: number, day: string, eligible: readonly ThirteenthMonthItem[]) {
   const ids = eligible.map(({ userId }) => userId);
   const staff = await work.db
@@ -219,7 +225,7 @@ thirteenthMonth.get('/runs/:id', requireRight('runPayroll'), async (req, res) =>
   });
 });
 
-/** What was paid out stays on the payslips. */
+/** Deletes the record of the payout only. The additions stay on the payslips. */
 thirteenthMonth.delete('/runs/:id', requireRight('runPayroll'), async (req, res) => {
   const run = (await findRow(req, t, pathId(req))) ?? refuse(404, 'Run not found');
   await deleteRows(req, i, eq(i.runId, run.id));

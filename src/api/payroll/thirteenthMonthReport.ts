@@ -14,7 +14,7 @@ import { ofAccount } from '../frame/changes.ts';
 import type { Work } from '../frame/work.ts';
 import { findStaff, loadPayRecords, loadPayRules } from './payRecords.ts';
 
-/** Of all staff, or of those of one branch. Each table is read once for the whole year. */
+/** Computes the 13th month's pay of all staff, or of one branch. Each table is read once for the whole year. */
 export async function compute13thMonthReport(
   work: Work,
   year: number,
@@ -44,7 +44,10 @@ export async function compute13thMonthReport(
   return { ...report, items: items.sort((one, other) => one.userName.localeCompare(other.userName)) };
 }
 
-/** By person and period; of several the one that was locked last. What can't be read counts as nothing. */
+/**
+ * The gross salaries of locked payrolls, by `lockedKey`. The payroll that was locked last applies. An unreadable
+ * payslip is 0.
+ */
 async function lockedSalaries(work: Work, { from, to }: { from: string; to: string }): Promise<Map<string, number>> {
   const snapshot = sql`CASE WHEN json_valid(${i.snapshotJson}) THEN ${i.snapshotJson} ELSE '{}' END`;
   const isNumber = sql`json_type(${snapshot}, '$.grossSalary') IN ('integer', 'real')`;

@@ -9,7 +9,7 @@ beforeEach(async () => {
 const TAX = { userId: 2, name: 'Income Tax', kind: 'deduction', amountType: 'percentage', amount: 12.5 };
 const add = (form: object = {}) => shop.ask('POST', '/user-pay-adjustments', { ...TAX, ...form });
 
-test('of one person there are ten at most, paused ones included', async () => {
+test('a person can have ten adjustments at most, paused ones included', async () => {
   for (let count = 0; count < 10; count++) await add({ name: `${count}`, active: count % 2 === 0 });
   expect(await add()).toEqual({ status: 409, body: { error: 'Maximum 10 adjustments per staff' } });
   const { body } = await shop.ask('GET', '/user-pay-adjustments?userId=2');
@@ -19,7 +19,7 @@ test('of one person there are ten at most, paused ones included', async () => {
   expect((await add()).status).toBe(201);
 });
 
-test('one that is sent again after a lost answer is added once, with the amount as it was corrected', async () => {
+test('a retry adds no second adjustment, and saves a corrected amount', async () => {
   for (const syncId of ['tax', 'tax', 'other']) await add({ syncId });
   expect((await add({ syncId: 'tax', amount: 10 })).body).toMatchObject({ amount: '10.0000', sortOrder: 0 });
   expect((await shop.ask('GET', '/user-pay-adjustments?userId=2')).body).toHaveLength(2);
@@ -37,11 +37,11 @@ test.each([
   [{ amount: '' }, number],
   [{ amountType: 'fixed', amount: 1_000_000.01 }, number],
   [{ amount: 100.01 }, percent],
-])('no adjustment with %j', async (form, error) => {
+])('an adjustment with %j is refused', async (form, error) => {
   expect(await add(form)).toEqual({ status: 400, body: { error } });
 });
 
-test('an amount becomes a percentage only where it can be one', async () => {
+test('an amount above 100 cannot become a percentage', async () => {
   const { body } = await add({ amountType: 'fixed', amount: '500abc', name: 'x'.repeat(70) });
   expect(body).toMatchObject({ amount: '500.0000', name: 'x'.repeat(60) });
   const change = (form: object, id = body.id) => shop.ask('PUT', `/user-pay-adjustments/${id}`, form);
