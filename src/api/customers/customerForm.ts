@@ -26,7 +26,7 @@ function trimmed(value: unknown): string | undefined {
   return typeof value === 'string' || typeof value === 'number' ? String(value).trim() : undefined;
 }
 
-/** A code that the shop was given must be free; its own are drawn until one is. */
+/** The referral code of a new customer. A requested code must be free. Otherwise codes are drawn until one is free. */
 export async function referralCodeFor(work: Work, name: string, given: unknown): Promise<string> {
   const wanted = optionalText(given)?.toUpperCase();
   if (wanted) {

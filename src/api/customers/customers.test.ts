@@ -25,7 +25,7 @@ test.each<[string, Entry[], number, string | null]>([
   ['nothing', [], 0, null],
   ['a charge', [{ type: 'charge', amount: 100, due: JAN }], 100, JAN],
   [
-    'the oldest is paid off, the next in part',
+    'a payment covers the oldest debts first',
     [
       { type: 'charge', amount: 100, due: JAN },
       { type: 'charge', amount: 50, due: FEB },
@@ -36,7 +36,7 @@ test.each<[string, Entry[], number, string | null]>([
     FEB,
   ],
   [
-    'a later sale is to be paid sooner',
+    'a later sale is due sooner',
     [
       { type: 'charge', amount: 100, due: MAR },
       { type: 'charge', amount: 50, due: FEB },
@@ -55,7 +55,7 @@ test.each<[string, Entry[], number, string | null]>([
     JAN,
   ],
   [
-    'one that was half paid came back before the next',
+    'a sale that was half paid was refunded before the next',
     [
       { type: 'charge', amount: 100, due: JAN, orderId: 1 },
       { type: 'payment', amount: 50 },
@@ -66,7 +66,7 @@ test.each<[string, Entry[], number, string | null]>([
     FEB,
   ],
   [
-    'a part came back, and the rest is owed',
+    'a part was refunded, and the rest is owed',
     [
       { type: 'charge', amount: 100, due: JAN, orderId: 1 },
       { type: 'refund', amount: 60, orderId: 1 },
@@ -75,7 +75,7 @@ test.each<[string, Entry[], number, string | null]>([
     JAN,
   ],
   [
-    'what came off twice was charged again',
+    'a double refund was charged again',
     [
       { type: 'charge', amount: 100, due: JAN },
       { type: 'payment', amount: 100 },
@@ -132,7 +132,7 @@ test.each<[string, Entry[], number, string | null]>([
   expect((await device.ask('DELETE', `/customers/${id}`)).status).toBe(balance > 0 ? 409 : 204);
 });
 
-test('a payment is signed by whoever takes it, and counts once', async () => {
+test('a payment needs the password of the person who takes it, and a retry adds no second one', async () => {
   const device = await startTestDevice();
   const passwordHash = hashPassword('secret');
   await device.write((work) => updateRow(work, usersTable, 2, { passwordHash }));
@@ -161,7 +161,7 @@ test('a payment is signed by whoever takes it, and counts once', async () => {
   expect((await device.ask('GET', '/customers/ledger/all?deviceId=another')).body).toMatchObject([{ type: 'charge' }]);
 });
 
-test('a new customer who is sent again after a lost answer is one customer', async () => {
+test('a retry adds no second customer, and saves what was corrected', async () => {
   const { ask } = await startTestDevice();
   const sent = { syncId: 'ben', name: 'Ben', phone: '1' };
   const first = await ask('POST', '/customers', sent);
@@ -170,7 +170,7 @@ test('a new customer who is sent again after a lost answer is one customer', asy
   expect((await ask('GET', '/customers')).body).toMatchObject([{ ...first.body, phone: '2' }]);
 });
 
-test('a referral code finds its owner, and is given once', async () => {
+test('a referral code belongs to only one customer', async () => {
   const { ask } = await startTestDevice();
   const { body: ana } = await ask('POST', '/customers', { name: 'Ana María 2', phone: '1', referralCode: ' ana-1 ' });
   expect((await ask('GET', '/customers/by-code/ana-1')).body).toMatchObject({ id: ana.id, referralCode: 'ANA-1' });

@@ -17,7 +17,7 @@ import { customerRecord, ledgerRecord } from './customerRecords.ts';
 import { readDebt, readDebts } from './debts.ts';
 import { takePayment } from './payments.ts';
 
-/** Who buys here, and what they owe. */
+/** Customers, and what they owe. */
 export const customers = Router();
 
 const NOT_FOUND = 'Customer not found';
@@ -46,7 +46,7 @@ customers.post('/', async (req, res) => {
   const syncId = optionalText(req.body.syncId) ?? undefined;
   const form = readCustomerForm(req.body);
   const sent = await findSent(req, t, syncId);
-  // What was corrected between two tries counts as well.
+  // A retry also saves what was corrected since the first try.
   const customer =
     (sent && (await updateRow(req, t, sent.id, form))) ??
     (await insertRow(req, t, {
@@ -69,7 +69,7 @@ customers.put('/:id', async (req, res) => {
 customers.delete('/all', requireRight('runTheStore'), async (req, res) => {
   const debts = await readDebts(req);
   await keepPayments(req, undefined);
-  // What somebody owes that this device has not heard of yet is not given up with the rest.
+  // Sends what each customer owes here. If the store server knows of a larger debt, that customer stays.
   await deleteRows(req, t, undefined, { payload: ({ id }) => ({ owed: debts.get(id)?.balance }) });
   res.status(204).end();
 });
@@ -82,7 +82,7 @@ customers.delete('/:id', requireRight('supervise'), async (req, res) => {
   res.status(204).end();
 });
 
-/** Across all customers: what a register has taken on credit since it was opened. */
+/** Ledger entries of all customers, such as what a register has taken since it was opened. */
 customers.get('/ledger/all', longRead, async (req, res) => {
   const cashierId = queryNumber(req, 'cashierId');
   const deviceId = queryText(req, 'deviceId');
@@ -103,7 +103,7 @@ customers.get('/ledger/all', longRead, async (req, res) => {
         ofAccount(req, l),
         from ? gte(l.createdAt, from) : undefined,
         cashierId === undefined ? undefined : eq(l.cashierId, cashierId),
-        // Refunds and voids name no till.
+        // Refunds and voids have no device id.
         deviceId ? or(eq(l.deviceId, deviceId), isNull(l.deviceId), eq(l.deviceId, '')) : undefined,
       ),
     )
@@ -126,7 +126,10 @@ customers.get('/:id/ledger', async (req, res) => {
 
 type SaleOfEntry = Pick<CustomerStatementEntry, 'orderId' | 'orderRefNumber' | 'orderVoidedAt'>;
 
-/** A phone has all debts, but only the newest sales: what the older debts are for, the store server knows. */
+/**
+ * Finds the sales to which older debts belong. A phone has all debts but only the newest sales, so it asks the store
+ * server.
+ */
 async function olderSales(
   req: RouteRequest,
   res: RouteResponse,

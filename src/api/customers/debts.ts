@@ -9,7 +9,7 @@ export interface Debt {
 export const NO_DEBT: Debt = { balance: 0, nextDueDate: null };
 
 const IS_DEBT = `type IN (${DEBTS.map((type) => `'${type}'`).join()})`;
-/** What entries of the ledger add up to. */
+/** SQL: what a customer owes by all entries of the ledger. */
 export const OWED = `total(CASE WHEN ${IS_DEBT} THEN amount ELSE -amount END)`;
 
 /** What each customer owes, or one of them, and when the first purchase that is not paid off falls due. */
@@ -31,8 +31,8 @@ export async function readDebt(work: Work, customerId: number): Promise<Debt> {
 }
 
 /**
- * A refund or void takes off the purchase that it belongs to, a payment the oldest ones. So a purchase is open as long as
- * those after it cost less than what is owed.
+ * SQL: what customers owe, and the first due date. A refund or void lowers the purchase to which it belongs, and a
+ * payment the oldest ones. So a purchase is still open if all later ones together cost less than what is owed.
  */
 export const debtsOf = (whose: string) => `
   WITH

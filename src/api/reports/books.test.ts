@@ -53,7 +53,7 @@ test('the books state what a month earned, and what the shop holds and owes', as
   expect(body.dataSource).toBe('local');
 });
 
-test('an advance is spent although it is taken off the pay, as long as the store fund has paid it', async () => {
+test('an advance from the store fund is an expense, because it lowers the pay', async () => {
   const { database, ask } = await startTestDevice();
   const today = todayLocalDate();
   const { from, to } = monthDays(Number(today.slice(0, 4)), Number(today.slice(5, 7)) - 1);
@@ -82,7 +82,7 @@ test('an advance is spent although it is taken off the pay, as long as the store
   expect(await spent()).toEqual([700, undefined]);
   await deduct('Bale', 500);
   expect(await spent()).toEqual([200, 500]);
-  // More than the pay: the rest is taken off a later one.
+  // More than the pay: the rest is deducted from a later one.
   await deduct('Cash shortage', 300);
   expect(await spent()).toEqual([0, 800]);
   const { entries } = (await ask('GET', '/fund/entries')).body;
@@ -90,7 +90,7 @@ test('an advance is spent although it is taken off the pay, as long as the store
   expect(await spent()).toEqual([0, 500]);
 });
 
-test('of an advance that a month cuts off from the rest of its pay, the month bears what its own days brought', async () => {
+test('if a pay period goes on after the month, its advance costs the month only what its own days earned', async () => {
   const { database, ask } = await startTestDevice();
   const ana = {
     payType: 'daily',
@@ -111,7 +111,7 @@ test('of an advance that a month cuts off from the rest of its pay, the month be
   expect(await spentIn('from=2026-11-01&to=2026-11-30')).toBe(2400);
 });
 
-test('the float that a till opens with every morning is the same money', async () => {
+test('the opening cash of later shifts is not added to the cash on hand', async () => {
   const { database, ask } = await startTestDevice();
   const shift = (deviceId: string | null, day: number, openAmount: string, branchId = 1) => ({
     ...{ orvekAccountId: 2, syncId: `${deviceId} ${branchId} ${day}`, userId: 2, userName: 'Ana', date: DAY },
@@ -130,7 +130,7 @@ test('the float that a till opens with every morning is the same money', async (
   expect((await ask('GET', '/dashboard')).body.expectedCash).toBe(4897);
 });
 
-test('a voided sale stands in the sales book and adds nothing; only what was received is in the purchase book', async () => {
+test('the sales book lists voided sales without adding them, and the purchase book has only received orders', async () => {
   const { database, ask } = await startTestDevice();
   const db = queries(database);
   const sale = { orvekAccountId: 2, branchId: 2, total: '112', taxAmount: '12', vatableSales: '100' };
@@ -175,7 +175,7 @@ test('a voided sale stands in the sales book and adds nothing; only what was rec
   );
 });
 
-test('a file that is about one branch has its name', async () => {
+test('the file name of an export has the name of its branch', async () => {
   const shop = await startTestShop();
   const owner = await shop.signedIn();
   const overseer = await shop.signedIn('multibranch');

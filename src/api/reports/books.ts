@@ -20,7 +20,7 @@ import { computeBooksReport, computeIncomeStatement } from './booksReport.ts';
 import { computePurchaseBook, computeSalesBook } from './salesAndPurchaseBooks.ts';
 import { type ReportRange, reportRange } from './soldOrders.ts';
 
-/** For the accountant. */
+/** The books: income statement, balance, sales and purchases. */
 export const books = Router();
 
 const forOwners = requireRight('seeBooks');
@@ -66,7 +66,7 @@ const readSalesBook = (req: RouteRequest, res: RouteResponse) =>
 const readPurchaseBook = (req: RouteRequest, res: RouteResponse) =>
   readBook<PurchaseBook>(req, res, '/api/sync/books/purchases', (range) => computePurchaseBook(req, range));
 
-/** No phone holds all that a book needs, so the shop's server is asked each time. */
+/** Reads a book. A phone always asks the store server, because no phone holds all that a book needs. */
 async function readBook<Book extends { dataSource: DataSource }>(
   req: RouteRequest,
   res: RouteResponse,

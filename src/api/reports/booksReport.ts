@@ -80,7 +80,7 @@ async function salesOf(work: Work, range: ReportRange) {
   return { ...sold!, ...lines! };
 }
 
-/** Without both days everybody's present pay period counts. */
+/** What the pay of these days costs. Without both days, it is the current pay period of everybody. */
 async function payrollOf(work: Work, { from, to, tz, scope }: ReportRange) {
   const requestedDay = (bound: string) => (bound.includes('T') ? localDateString(new Date(bound), tz) : bound);
   const isEverywhere = scope.mode === 'unrestricted' && scope.branchId === null;
@@ -94,7 +94,10 @@ async function payrollOf(work: Work, { from, to, tz, scope }: ReportRange) {
   };
 }
 
-/** Of what was taken off these pays, what the store fund had paid out. Where its entry was deleted nobody got cash from it. */
+/**
+ * The part of the deductions from these pays that the store fund had paid out as advances. If its entry in the store
+ * fund was deleted, nobody got cash from there.
+ */
 async function advancedOn(work: Work, items: readonly PayrollItem[], until?: string): Promise<number> {
   const ids = items.flatMap(({ periodAdjustments }) => periodAdjustments.map(({ id }) => id));
   if (ids.length === 0) return 0;
@@ -107,7 +110,8 @@ async function advancedOn(work: Work, items: readonly PayrollItem[], until?: str
   return sum(items, ({ periodAdjustments, paySchedule, notDeducted }) => {
     const advances = periodAdjustments.filter(({ id }) => isAdvance.has(id));
     const amount = sum(advances, (advance) => advance.amount);
-    // The later days of the same pay bear the rest, and are paid in full where they count.
+    // If the pay period goes on after `until`, its later days bear the rest of the advance. The report on those days
+    // has their pay in full.
     const goesOn = advances.some(({ effectiveDate }) => until && periodEnd(paySchedule, effectiveDate) > until);
     return goesOn ? Math.max(0, amount - notDeducted) : amount;
   });

@@ -12,7 +12,7 @@ beforeAll(async () => {
 });
 afterAll(() => shop.close());
 
-test('a reading states all that was ever sold, and two at once have two numbers on their papers', async () => {
+test('a reading has the sum of all sales, and two readings never share a number', async () => {
   const context = () => manager.get('/api/dashboard/zreport-context').then(({ body }) => body);
   expect(await context()).toMatchObject({ grandTotal: 0, lifetimeOrderCount: 0, zCounter: 1, dataSource: 'local' });
 
@@ -38,7 +38,7 @@ test('a reading states all that was ever sold, and two at once have two numbers 
   expect(await context()).toMatchObject({ zCounter: 3 });
 });
 
-test('the dashboard of a day adds up its sales, each seller sees their own, and lists can be left out', async () => {
+test('the dashboard adds up the sales of a day, for sellers only their own', async () => {
   const [ana, ben] = [await shop.signedIn('cashier'), await shop.signedIn('cashier')];
   const category = (await manager.post('/api/categories', { name: 'Noodles' })).body;
   const product = { name: 'Noodles', pricePiece: 10, categoryId: category.id, stock: 500 };
@@ -95,7 +95,7 @@ test('the dashboard of a day adds up its sales, each seller sees their own, and 
   expect((await shop.signedIn('staff').then((staff) => staff.get('/api/dashboard'))).status).toBe(403);
 });
 
-test('the sales behind the figures are filtered and turned by page where they are stored', async () => {
+test('the sales behind the figures can be filtered and read by page', async () => {
   const ana = await shop.signedIn('cashier', { fullName: 'Ana Reyes' });
   const sale = { orvekAccountId: 2, branchId: 1, cashierId: ana.user.id, cashierName: 'Ana Reyes' };
   const at = (time: string) => new Date(`2026-03-${time}:00+08:00`);
@@ -117,11 +117,11 @@ test('the sales behind the figures are filtered and turned by page where they ar
         'cashier=Ana Reyes&search=a-1',
         'search= peña',
         'search=reyes&most=1',
-        // The day of the shop, not that of the instant.
+        // The shop's day, not the day in UTC.
         'day=2026-03-05',
         'day=2026-03-04&method=cash',
         'most=2&skip=2',
-        // The last sale of the page was voided meanwhile.
+        // The last page, if the list has become shorter.
         'most=2&skip=4',
       ].map(async (query) => [query, await listed(query)]),
     ),
@@ -140,7 +140,7 @@ test('the sales behind the figures are filtered and turned by page where they ar
   expect(await listed(`cashierId=${ana.user.id}`, await shop.signedIn('cashier'))).toBe('0');
 });
 
-test('a debt that was paid by e-wallet is in the only account that its register had then, else in none', async () => {
+test('a debt payment by e-wallet belongs to an account only if its register had a single one then', async () => {
   const owner = await shop.signedIn();
   const ids = ['one', 'two', 'three', 'closed', 'left', 'next'];
   await owner.put('/api/settings', { ewalletAccounts: ids.map((id) => ({ id, label: id, provider: 'Lawin' })) });
@@ -155,7 +155,7 @@ test('a debt that was paid by e-wallet is in the only account that its register 
     const ewalletOpenings = accounts.map((accountId) => ({ accountId, openAmount: 100 }));
     const { body: fund } = await post('/api/cash-funds/open', { openAmount: 0, ewalletOpenings, deviceId });
     if (accounts[0] === 'closed') {
-      // By the office, and its phone doesn't know yet.
+      // Closed on the store server, and the phone doesn't know it yet.
       expect((await owner.post(`/api/cash-funds/${fund.id}/force-close`)).status).toBe(200);
       await shop.database.run('UPDATE cash_funds SET close_time = close_time - 2000 WHERE id = ?', [fund.id]);
     }
@@ -180,7 +180,7 @@ test('a debt that was paid by e-wallet is in the only account that its register 
   ]);
 });
 
-test('who left in the evening has cost their day, on the dashboard and in attendance', async () => {
+test('the labor cost of a day includes people who left the job that evening', async () => {
   const owner = await shop.signedIn();
   const rate = { payType: 'daily', payRate: '600' } as const;
   const [leaving, staying] = [await shop.signedIn('cashier', rate), await shop.signedIn('cashier', rate)];
@@ -190,7 +190,7 @@ test('who left in the evening has cost their day, on the dashboard and in attend
   expect((await owner.get('/api/attendance/summary')).body).toMatchObject({ laborCostToday: 1200 });
 });
 
-test('a day that can’t be read is refused, not answered with nothing', async () => {
+test('an invalid day is refused, instead of showing an empty report', async () => {
   const owner = await shop.signedIn();
   const paths = ['dashboard', 'dashboard/orders', 'books/report', 'books/sales/export.csv', 'cash-funds/expenses'];
   const days = ['from=garbage', 'to=2026-13-45', 'from=2026-02-30', 'to=2026-02-30T', 'from=2028-02-29'];
@@ -201,11 +201,11 @@ test('a day that can’t be read is refused, not answered with nothing', async (
       path,
     ).toEqual([400, 400, 400, 400, 200]);
   }
-  // A list has none, as for any day that is wrongly written.
+  // Lists of sales are empty for an invalid day.
   expect((await owner.get('/api/orders?from=2026-02-30')).body).toEqual([]);
 });
 
-test('the points of the programme are summed up by what moved them', async () => {
+test('the loyalty summary adds up points by type', async () => {
   const owner = await shop.signedIn();
   const { id } = (await owner.post('/api/customers', { name: 'Regular', phone: '0918' })).body;
   await shop.database.run(

@@ -25,12 +25,12 @@ import { salesReport } from './salesReport.ts';
 import { periodOf, type ReportRange, reportRange } from './soldOrders.ts';
 import { findTransactions } from './transactions.ts';
 
-/** What the owner wants to know of the whole shop. */
+/** The figures and sales of the whole shop. */
 export const dashboard = Router();
 
 /**
- * All that was ever sold, in every branch; the reading of a register states it. A phone holds only the last weeks, so the
- * shop's server answers for it.
+ * All that was ever sold, in every branch, for the Z-reading of a register. A phone holds only the last weeks, so it
+ * asks the store server.
  */
 dashboard.get('/zreport-context', tillRead, async (req, res) => {
   const tz = resolveTz(req.header('x-orvek-tz'));
@@ -61,7 +61,10 @@ dashboard.get('/product-sales', requireRight('seeAllSales'), longRead, async (re
   res.json<ProductSalesRow[]>(await productSales(req, range));
 });
 
-/** For a report that somebody puts together: of a year's sales only the figures leave, or as many rows as are looked at. */
+/**
+ * The sales for a custom report. Only totals are sent, or as many sales as the screen shows, because a year has too
+ * many.
+ */
 dashboard.get('/sales-report', longRead, async (req, res) => {
   const range = { ...(await reportRange(req)), cashierId: scopedUserId(req, queryNumber(req, 'cashierId')) };
   const [group = 'none', most] = [queryText(req, 'group'), queryText(req, 'most')];
@@ -82,7 +85,7 @@ dashboard.get('/', sellers, longRead, async (req, res) => {
   res.json<DashboardAnswer>({ ...metrics, dataSource });
 });
 
-/** The sales behind the figures. Of a year there may be a hundred thousand: screens ask for a page of them. */
+/** The sales behind the figures. Screens ask for them by page, because a year may have a hundred thousand. */
 dashboard.get('/orders', sellers, longRead, async (req, res) => {
   const range = { ...(await reportRange(req)), cashierId: scopedUserId(req, queryNumber(req, 'cashierId')) };
   const names = ['search', 'cashier', 'day', 'method', 'skip', 'most'];
@@ -97,7 +100,10 @@ dashboard.get('/loyalty', requireRight('runTheStore'), longRead, async (req, res
   res.json<LoyaltySummary>(await loyaltySummary(req, periodOf(req)));
 });
 
-/** Of today a phone knows only what it sold itself, so a shop with several devices asks its server. */
+/**
+ * Asks the store server if this device may lack a part of the figures. That includes today if the shop has several
+ * devices, because a phone knows only its own sales of today.
+ */
 async function readElsewhere(
   req: RouteRequest,
   res: RouteResponse,

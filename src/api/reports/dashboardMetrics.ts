@@ -26,7 +26,7 @@ import { costOfGoods, costReturned, topProducts } from './productSales.ts';
 import { type ReportRange, soldOrders } from './soldOrders.ts';
 import { recentOrders } from './transactions.ts';
 
-/** All figures of a period. Its list of sales may be thousands long: only with `orders`. */
+/** All figures of a period. The list of its sales is only included with `orders`, because it may be thousands long. */
 export async function computeDashboardMetrics(
   work: Work,
   range: ReportRange,
@@ -47,14 +47,14 @@ export async function computeDashboardMetrics(
   };
 }
 
-/** Where the hours of a day or of a shift begin; nothing for longer periods. */
+/** The hour at which a day or a shift begins; undefined for longer periods. */
 function firstHour({ from, to, tz }: ReportRange): number | undefined {
   if (!from || !to || !(from === to || (from.includes('T') && to.includes('T')))) return undefined;
   const hour = new Intl.DateTimeFormat('en-US', { timeZone: tz, hour: 'numeric', hourCycle: 'h23' });
   return Number(hour.format(parseLocalDayStart(from, tz))) % 24;
 }
 
-/** One pass over the sales and their lines; the rest is added up from its groups. */
+/** Reads the sales and their lines once, in groups from which all other figures are added up. */
 async function salesGroups(work: Work, range: ReportRange, byHour: boolean): Promise<SalesGroup[]> {
   const order = work.db
     .select({
@@ -78,7 +78,7 @@ async function salesGroups(work: Work, range: ReportRange, byHour: boolean): Pro
     .from(o)
     .leftJoin(i, eq(i.orderId, o.id))
     .where(soldOrders(work, range))
-    // As the index has them: nothing needs to be sorted.
+    // In the order of the index, so that nothing needs to be sorted.
     .groupBy(o.createdAt, o.id)
     .as('sold');
   const total = (column: SQL.Aliased<unknown>) => sql<number>`total(${column})`;
@@ -106,7 +106,9 @@ async function salesGroups(work: Work, range: ReportRange, byHour: boolean): Pro
     .groupBy(sql`1, 2, 3, 4`);
 }
 
-/** Days are compared as texts, so an instant leaves out the day that it lies in. */
+/**
+ * What staff cost on each day. Days are compared as text, so a period that begins with an instant leaves out that day.
+ */
 async function laborCosts(work: Work, { from, to, scope }: ReportRange): Promise<Map<string, number>> {
   const staff = (await findStaff(work)).filter((person) => isOnPayroll(person) && isPaid(person));
   const pay = new Map(

@@ -21,7 +21,7 @@ import { fundRecord } from '../register/fundRecords.ts';
 import { lastRegister } from '../register/shiftTakings.ts';
 import { type ReportRange, soldOrders } from './soldOrders.ts';
 
-/** What sales brought in by one way of paying; of a split sale its leg counts. */
+/** SQL: what a sale brought in by one payment method. For a split sale, it is the part paid that way. */
 export const paidBy = (method: PaymentPart): SQL<number> => {
   return sql<number>`CASE ${o.paymentMethod} WHEN ${method} THEN ${realCast(o.total)} WHEN 'split' THEN coalesce(${realCast(o[SPLIT_AMOUNTS[method]])}, 0) ELSE 0 END`;
 };
@@ -56,11 +56,14 @@ export async function computeExpectedCashEwallet(
   };
 }
 
-/** What the tills were opened with when they were first used: each later shift begins with money that its till has held. */
+/**
+ * The cash with which the tills were opened for the first time. Later shifts begin with money that their till has
+ * already held.
+ */
 export async function firstOpeningCash(work: Work, range: ReportRange): Promise<number> {
   const till = sql`coalesce(nullif(${f.deviceId}, ''), ${f.branchId})`;
   const openings = await work.db
-    // With the least time the database gives the amount that stands beside it.
+    // SQLite: next to a single min(), other columns come from the row that has the minimum.
     .select({ amount: realCast(f.openAmount), at: min(f.openTime) })
     .from(f)
     .where(
@@ -77,7 +80,7 @@ export async function firstOpeningCash(work: Work, range: ReportRange): Promise<
 
 const total = (column: SQLiteColumn) => sql<number>`total(${realCast(column)})`;
 
-/** One for each way in which they moved money. */
+/** Remittances, added up by all that decides where their money went. */
 async function addedUpRemittances(work: Work, isMeant: SQL | undefined) {
   const { direction, customerPaymentMethod, feePaymentMethod, status, ewalletAccountSyncId } = r;
   const ways = { direction, customerPaymentMethod, feePaymentMethod, status, ewalletAccountSyncId };
@@ -88,7 +91,10 @@ async function addedUpRemittances(work: Work, isMeant: SQL | undefined) {
     .groupBy(...Object.values(ways));
 }
 
-/** Each sale of which something came back stands for itself. */
+/**
+ * Sales, added up by all that decides where their money went. Sales with a refund stay separate, because each depends
+ * on how its refund was paid.
+ */
 async function addedUpSales(work: Work, range: ReportRange): Promise<ShiftOrder[]> {
   const { paymentMethod, ewalletAccountSyncId, refundMethod } = o;
   const sales = await work.db
@@ -113,7 +119,7 @@ async function addedUpSales(work: Work, range: ReportRange): Promise<ShiftOrder[
   return sales.map((sale) => ({ ...sale, voidedAt: null }));
 }
 
-/** Debts that were paid by e-wallet. A payment names no account, but the register that took it may have had only one. */
+/** Debt payments by e-wallet. They don't name an account, but the register that took them may have had only one. */
 async function paidIntoAccounts(work: Work, range: ReportRange) {
   const payments = await work.db
     .select({ registerId: sql<number | null>`${lastRegister(l)}`, createdAt: l.createdAt, amount: realCast(l.amount) })
@@ -133,7 +139,10 @@ async function paidIntoAccounts(work: Work, range: ReportRange) {
 
 type CreditPayments = Awaited<ReturnType<typeof creditPayments>>;
 
-/** What customers paid of their debts: of a branch or a cashier what their registers took, whoever signed for it. */
+/**
+ * What customers paid of their debts. A payment belongs to the branch and the cashier of the register that took it,
+ * whoever signed for it.
+ */
 export async function creditPayments(work: Work, range: ReportRange) {
   const paid = (method?: string) =>
     sql<number>`total(${l.amount})${method ? sql` FILTER (WHERE ${l.paymentMethod} = ${method})` : sql``}`;
@@ -162,7 +171,7 @@ function paidDebts(work: Work, range: ReportRange): SQL | undefined {
   );
 }
 
-/** What customers owe, of all time and wherever. */
+/** What customers owe, in all branches and since the beginning. */
 export async function outstandingReceivables(work: Work): Promise<number> {
   const debts = await work.db
     .select({ owed: sql<number>`${sql.raw(OWED)}` })
@@ -172,7 +181,7 @@ export async function outstandingReceivables(work: Work): Promise<number> {
   return debts!.owed;
 }
 
-/** What customers have paid for bottles and crates and not got back yet, of all time. */
+/** Deposits that customers have paid for bottles and crates and not got back yet, since the beginning. */
 export async function computeDepositLiability(work: Work, { scope }: Pick<ReportRange, 'scope'>) {
   const isSold = soldOrders(work, { scope, tz: '' });
   const sale = work.db.select({ id: o.id }).from(o);

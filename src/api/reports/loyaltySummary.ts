@@ -5,7 +5,7 @@ import { ofAccount } from '../frame/changes.ts';
 import { during, type Period } from '../frame/localDays.ts';
 import type { Work } from '../frame/work.ts';
 
-/** Points belong to the shop's customers, whatever the branch. */
+/** Sums up the points of all customers. They don't belong to a branch. */
 export async function loyaltySummary(work: Work, period: Period): Promise<LoyaltySummary> {
   const tiers = await work.db
     .select({ tier: c.loyaltyTier, customers: count(), points: sum(c.loyaltyPointsBalance) })

@@ -34,7 +34,7 @@ import { clockReminder } from './wrongClock.ts';
 
 const DAY_MS = 86_400_000;
 
-/** What needs attention soon, for the bell. */
+/** Reminders of what needs attention soon, for the bell. */
 export const notifications = Router();
 
 notifications.get('/', async (req, res) => {
@@ -49,7 +49,7 @@ notifications.get('/', async (req, res) => {
     may(userRole, 'manageBuying') && payments,
     rejectedPayments,
   ];
-  // One that can't be read does not keep the others back.
+  // If one source fails, the others are still shown.
   const found = await Promise.all(sources.map((source) => (source ? source(req, new Date()).catch(() => []) : [])));
   res.json<NotificationItem[]>(inOrder(found.flat()));
 });
@@ -119,7 +119,7 @@ async function bills(work: Work, now: Date) {
   );
 }
 
-/** Of their branches, but not what they ask for themselves. */
+/** Requests that the caller may decide on: those of their branches, but not their own. */
 async function requests(req: RouteRequest, now: Date) {
   const r = attendanceRequestsTable;
   const isOthers = ne(r.requesterUserId, req.session.userId ?? 0);

@@ -15,11 +15,11 @@ import { type ReportRange, soldOrders } from './soldOrders.ts';
 
 const pieces = sql<number>`total(${i.quantity} * ${piecesPerUnit})`;
 const revenue = sql<number>`total(${i.subtotal})`;
-/** What the goods of the lines were bought for, and the part of it that came back into stock. */
+/** SQL: what the sold goods had cost, and the part of it for goods that were returned. */
 export const costOfGoods = sql<number>`total(${i.costPrice} * ${i.quantity} * ${piecesPerUnit})`;
 export const costReturned = sql<number>`total(${i.costPrice} * ${i.refundedQty} * ${piecesPerUnit})`;
 
-/** The ten of which most pieces were sold. */
+/** The ten products of which most pieces were sold. */
 export async function topProducts(work: Work, range: ReportRange): Promise<TopProduct[]> {
   const products = await work.db
     .select({
@@ -42,10 +42,10 @@ export async function topProducts(work: Work, range: ReportRange): Promise<TopPr
   }));
 }
 
-/** Ten times 0.1 is one piece. */
+/** Cuts off parts of a piece, after removing rounding noise: ten times 0.1 is one piece. */
 const wholePieces = (pieces: number): number => Math.trunc(withoutNoise(pieces));
 
-/** All that was sold, what brought most first. */
+/** All products that were sold, by revenue, the highest first. */
 export async function productSales(work: Work, range: ReportRange): Promise<ProductSalesRow[]> {
   // The category of each product is looked up once, not for every line.
   const sold = work.db

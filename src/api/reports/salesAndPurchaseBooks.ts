@@ -11,7 +11,7 @@ import type { Work } from '../frame/work.ts';
 import { priced } from '../purchasing/purchaseOrderRecords.ts';
 import type { ReportRange } from './soldOrders.ts';
 
-/** Every sale as it was made, the oldest first. A voided one stands in its place and adds nothing. */
+/** Every sale as it was made, the oldest first. A voided sale is listed, but not in the totals. */
 export async function computeSalesBook(work: Work, range: ReportRange): Promise<Omit<SalesBook, 'dataSource'>> {
   const sales = await work.db
     .select({
@@ -56,7 +56,10 @@ export async function computeSalesBook(work: Work, range: ReportRange): Promise<
   };
 }
 
-/** What was received, the earliest first. An order stays in its month, whatever is corrected later. */
+/**
+ * Received purchase orders, the earliest first. An order stays in the month in which it was received, whatever is
+ * corrected later.
+ */
 export async function computePurchaseBook(work: Work, range: ReportRange): Promise<Omit<PurchaseBook, 'dataSource'>> {
   const orders = await work.db
     .select()

@@ -9,7 +9,7 @@ beforeAll(async () => {
 });
 afterAll(() => shop.close());
 
-test('the figures of a report are those of its sales, and no more of these are sent than are shown', async () => {
+test('each group of the sales report has the same sums as the sales themselves', async () => {
   const [owner, ana] = [await shop.signedIn(), await shop.signedIn('cashier')];
   const sell = async (seller: typeof ana, createdAt: string, sale: object) => {
     const items = [{ productName: 'Rice', quantity: 1, unitPrice: 100, subtotal: 100 }];
@@ -49,11 +49,11 @@ test('the figures of a report are those of its sales, and no more of these are s
   expect(footer.slice(-4)).toEqual([300.1, 0.1, 300, '']);
   const empty = await owner.get('/api/dashboard/sales-report?from=2026-12-07&to=2026-12-07');
   expect([empty.status, empty.body.rows, empty.body.count]).toEqual([200, [], 0]);
-  // A seller gets their own, whoever they ask for.
+  // Sellers get only their own sales, whoever they ask for.
   expect((await read(`&cashierId=${owner.user.id}`, ana)).count).toBe(2);
 });
 
-test('the hours of a report are those of the shop, wherever its owner reads it', async () => {
+test('the hours of a report are those of the shop, even if its owner is abroad', async () => {
   const owner = await shop.signedIn();
   const { body } = await owner.ask('GET', '/api/dashboard/sales-report?group=hour', undefined, {
     'x-orvek-tz': 'Asia/Kolkata',

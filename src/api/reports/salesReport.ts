@@ -7,7 +7,7 @@ import { realCast } from '../frame/sql.ts';
 import type { Work } from '../frame/work.ts';
 import { type ReportRange, soldOrders } from './soldOrders.ts';
 
-/** Sales one by one, the newest first and no more than `most` of them, or added up by a `group` of the report. */
+/** The sales report: `most` sales one by one, the newest first, or sums by a `group`. */
 export async function salesReport(work: Work, range: ReportRange, group: string, most = -1): Promise<ReportTable> {
   const sold = soldOrders(work, range);
   const grouping = ORDER_GROUPS.find(({ value }) => value === group);
@@ -24,7 +24,7 @@ export async function salesReport(work: Work, range: ReportRange, group: string,
     ...sale,
     createdAt: sale.createdAt.toISOString(),
   });
-  // Of a period without sales there is still a sum.
+  // SQL gives one row of sums even for a period without sales.
   const told = sums.filter(({ orders }) => orders > 0);
   return buildReportTable('sales', group, newest.map(asSent), told.map(asSent));
 }
@@ -49,7 +49,7 @@ const facts = {
 };
 
 const total = (column: SQLiteColumn) => sql<number>`total(${realCast(column)})`;
-/** Stand beside the facts of any one of the sales. */
+/** SQL: the sums of a group. SQLite takes the `facts` next to them from any one sale of the group. */
 const totals: Record<keyof ReportSums, SQL<number>> = {
   orders: count(),
   subtotal: total(o.subtotal),
@@ -60,7 +60,10 @@ const totals: Record<keyof ReportSums, SQL<number>> = {
 
 const isPaid = (part: SQLiteColumn) => sql`${realCast(part)} <> 0`;
 const hour = sql`${o.createdAt} / 3600000`;
-/** What the sales of one group have in common, so that any one of them tells which group it is. */
+/**
+ * SQL: the columns to group by. All sales of such a group belong to the same line of the report, so the facts of any
+ * one of them will do.
+ */
 const commonFacts: Record<(typeof ORDER_GROUPS)[number]['value'], SQL[]> = {
   day: [hour],
   hour: [hour],

@@ -13,14 +13,14 @@ import type { RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import type { Work } from '../frame/work.ts';
 
-/** What a report is about. */
+/** The period, branches and cashier of a report. */
 export interface ReportRange extends Period {
   scope: BranchScope;
-  /** Everybody's without one. */
+  /** Without it, the report includes all cashiers. */
   cashierId?: number | null;
 }
 
-/** As a request names it, within what its sender may see. */
+/** Reads the range from a request, limited to the branches that the caller may see. */
 export async function reportRange(req: RouteRequest): Promise<ReportRange> {
   const scope = await requestedBranchScope(req);
   return scope.mode === 'deny' ? refuse(403, BRANCH_DENIED) : { ...periodOf(req), scope };
@@ -32,7 +32,7 @@ export const periodOf = (req: RouteRequest): Period => ({
   tz: resolveTz(req.header('x-orvek-tz')),
 });
 
-/** The sales that reports count: a refunded one with its whole total, a voided one not at all. */
+/** SQL: the sales that reports include. A refunded sale has its whole total; a voided one is left out. */
 export function soldOrders(work: Work, range: ReportRange): SQL | undefined {
   const { scope, cashierId } = range;
   return and(

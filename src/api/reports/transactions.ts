@@ -12,7 +12,10 @@ import { type ReportRange, soldOrders } from './soldOrders.ts';
 export const recentOrders = (work: Work, range: ReportRange): Promise<DashboardOrder[]> =>
   readOrders(work, soldOrders(work, range));
 
-/** Those that the filters leave: all of them, or `most` after the first `skip`. Of a list that became shorter its end. */
+/**
+ * Finds the sales that match the filters: all of them, or `most` after the first `skip`. If the list has become shorter
+ * than `skip`, it returns the last page.
+ */
 export async function findTransactions(
   work: Work,
   range: ReportRange,
@@ -36,7 +39,7 @@ export async function findTransactions(
   return { orders: await readOrders(work, where, most, Math.min(skip, lastPage)), total };
 }
 
-/** SQL takes "ñ" and "Ñ" for different letters, so the names are compared here. */
+/** Compares names in JavaScript, because for SQLite "ñ" and "Ñ" are different letters. */
 async function mentions(work: Work, where: SQL | undefined, search: string): Promise<SQL | undefined> {
   const people = await work.db
     .selectDistinct({ cashier: o.cashierName, customer: o.customerName })

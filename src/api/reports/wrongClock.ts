@@ -6,9 +6,9 @@ import { resolveTz } from '../frame/localDays.ts';
 import type { RouteRequest } from '../frame/request.ts';
 
 /**
- * When tills have sold last, if the clock of this computer stands well before that: of the account, or of any. Registers
- * find their takings by time, and with a clock that went back they would count those of others. Sales of phones tell
- * nothing: theirs may be ahead.
+ * The time of the last sale at the tills, if it is well ahead of this computer's clock; for one account, or any. A
+ * clock that went back matters, because registers find their takings by time, and would include those of others. Sales
+ * of phones are ignored, because a phone's own clock may be ahead.
  */
 export async function lastSaleAhead(
   statements: Statements,
@@ -24,7 +24,10 @@ export async function lastSaleAhead(
   return Number(last) || undefined;
 }
 
-/** Only the shop's computer can tell: a phone has a clock of its own. */
+/**
+ * Reminds people that the clock of the shop's computer seems wrong. A phone can't tell, because it has a clock of its
+ * own.
+ */
 export async function clockReminder(req: RouteRequest, now: Date): Promise<NotificationItem[]> {
   if (req.host.deviceNumber !== 0) return [];
   const last = await lastSaleAhead(req.sql, now.getTime(), req.orvekAccountId);

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { startTestShop } from '../../server/testing.ts';
 
-test('a cart goes to the till that it was sent to, once', async () => {
+test('only the till to which a cart was sent can accept it, and only once', async () => {
   const shop = await startTestShop();
   try {
     const [front, back] = [await shop.signedIn(), await shop.signedIn('cashier')];
@@ -22,7 +22,7 @@ test('a cart goes to the till that it was sent to, once', async () => {
     ]);
     expect(body.items).toMatchObject([{ qty: 2.5, priceType: 'piece', packsPerUnit: 1, vatClass: 'exempt' }]);
     expect(body.items[0]).not.toHaveProperty('other');
-    // The answer was lost, and the till sends it again.
+    // A retry after a lost answer returns the same cart.
     expect((await front.post('/api/cart-transfer', cart)).body.id).toBe(body.id);
 
     const waitingFor = async (deviceId: string) =>

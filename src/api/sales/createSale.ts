@@ -60,7 +60,7 @@ export async function createSale(req: RouteRequest) {
   return { ...orderRecord(order!, items), loyalty, customerBalance: await balanceAfter(req, order!) };
 }
 
-/** What was answered, or should have been, when the till first sent this sale. */
+/** Finds a sale that is already stored, for a retry. The answer is that of the first time. */
 export async function findStoredSale(req: RouteRequest) {
   const order = await findSent(req, ordersTable, optionalText(req.body.syncId));
   if (!order) return undefined;
@@ -74,7 +74,7 @@ async function balanceAfter(work: Work, { customerId, paymentMethod, splitCredit
   return isOnCredit && customerId ? (await readDebt(work, customerId)).balance : undefined;
 }
 
-/** Sales that were given up at the till without an answer, and are stored all the same. */
+/** Sales that the till has given up because it got no answer, but which were stored. */
 export async function findGivenUp(req: RouteRequest) {
   const { givenUp } = req.body;
   const syncIds = Array.isArray(givenUp) ? givenUp.flatMap((syncId) => optionalText(syncId) ?? []) : [];
@@ -92,7 +92,10 @@ async function requireWholesaleApproval(req: RouteRequest): Promise<void> {
   await requireSupervisor(req, req.session.userId, { needsApproval: true } satisfies ApprovalRefusal);
 }
 
-/** The open register gives a sale its branch, and the e-wallet account unless the cashier chose among several. */
+/**
+ * The branch and the e-wallet account of a sale. They come from the open register, unless the cashier has chosen among
+ * its accounts.
+ */
 async function registerOfSale(req: RouteRequest): Promise<{ branchId: number; ewalletAccountSyncId: string | null }> {
   const fund = await readFund(req, req.openFund?.id);
   const ewalletAccountSyncId = accountInUse(fundRecord(fund), optionalText(req.body.ewalletAccountSyncId));
@@ -152,8 +155,8 @@ async function storeItems(
 }
 
 /**
- * The products of the lines, by id and by sync id. One that was deleted while it lay in the cart is missing, and its line
- * is sold without it.
+ * The products of the lines, by id and by sync id. A product that was deleted while it was in the cart is missing, and
+ * its line is stored without a product.
  */
 async function findProducts(work: Work, lines: SaleLine[]): Promise<SoldProducts> {
   const products = new Map<unknown, { id: number; syncId: string }>();
@@ -167,7 +170,7 @@ async function findProducts(work: Work, lines: SaleLine[]): Promise<SoldProducts
       products.set(id, product).set(product.syncId, product);
     }
   };
-  // One after the other: a search by either of the two ids would read the whole catalogue.
+  // Two queries, because a search by either of the two ids would read the whole catalogue.
   const syncIds = lines.flatMap(({ productSyncId }) => productSyncId ?? []);
   if (syncIds.length > 0) await find(inArray(p.syncId, syncIds));
   const ids = lines.flatMap((line) => (products.has(line.productSyncId) ? [] : (line.productId ?? [])));
@@ -194,7 +197,7 @@ async function chargeCustomer(
     work,
     customerLedgerTable,
     { customerId: customer.id, type: 'charge', amount, orderId: order.id, dueDate, cashierId, cashierName, deviceId },
-    // Somebody else may have deleted the customer meanwhile.
+    // Sent with the customer, because another device may have deleted them in the meantime.
     { payload: (charge) => ({ ...charge, orderSyncId: order.syncId, customer }) },
   );
 }

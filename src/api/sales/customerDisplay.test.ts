@@ -4,7 +4,7 @@ import { startTestDevice } from '../testing.ts';
 
 const picture = (text: string, type = 'image/png') => `data:${type};base64,${btoa(text)}`;
 
-test('the second screen shows the shop, its active ads in order, and where to pay', async () => {
+test('the customer display shows the shop, its active ads in order, and the active e-wallets', async () => {
   const { ask, takeOutbox } = await startTestDevice();
   const state = async () => (await ask('GET', '/customer-display/state')).body;
   expect(await state()).toMatchObject({ storeName: 'Orvek POS', customLogoBase64: null, ads: [] });
@@ -19,7 +19,7 @@ test('the second screen shows the shop, its active ads in order, and where to pa
   const rice = await add({ imageData: picture('rice'), caption: ' Rice ', displayOrder: 2 });
   expect(rice).toMatchObject({ status: 201, body: { mediaType: 'image', caption: 'Rice' } });
   const clip = await add({ imageData: picture('clip', 'video/mp4'), displayOrder: 1 });
-  // Uploaded twice, it is there once, also while it is hidden.
+  // A second upload of the same picture adds no ad, even if the first is hidden.
   await ask('PUT', `/customer-display/ads/${rice.body.id}`, { active: false });
   expect(await add({ imageData: picture('rice') })).toMatchObject({ status: 200, body: { id: rice.body.id } });
   expect(takeOutbox().map(({ op }) => op)).toEqual(['insert', 'insert', 'update']);
@@ -33,7 +33,7 @@ test('the second screen shows the shop, its active ads in order, and where to pa
   expect(linked).toMatch(/^\/api\/customer-display\/ads\/\d+\/media\?\w{64}$/);
 });
 
-test('a video comes whole, or in the parts that a browser asks for', async () => {
+test('a video is sent whole, or in the ranges that a browser requests', async () => {
   const shop = await startTestShop();
   try {
     const owner = await shop.signedIn();
@@ -69,7 +69,7 @@ test.each([
   expect(await ask('POST', '/customer-display/ads', ad)).toEqual({ status: 400, body: { error } });
 });
 
-test('text ads are five at most, keep their headline, and lose what is emptied', async () => {
+test('there are at most five text ads, and each keeps a headline', async () => {
   const { ask } = await startTestDevice();
   const add = (textHeadline1: string) =>
     ask('POST', '/customer-display/ads', { mediaType: 'text', textHeadline1, textEyebrow: 'New' });
@@ -80,7 +80,7 @@ test('text ads are five at most, keep their headline, and lose what is emptied',
   expect(body).toMatchObject({ textHeadline1: 'Ice cream', textEyebrow: null });
 });
 
-test('of ads that came in twice from two devices the first in order stays', async () => {
+test('of duplicate ads only the first in order stays', async () => {
   const { ask, database, takeOutbox } = await startTestDevice();
   const data = picture('rice');
   const columns = 'sync_id, orvek_account_id, image_data, display_order, created_at';

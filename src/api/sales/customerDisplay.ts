@@ -100,7 +100,7 @@ customerDisplay.get('/ads/:id/media', async (req, res) => {
   sendMedia(req, res, type!, data!);
 });
 
-/** What a browser shows and never runs. */
+/** Pictures and videos that a browser shows, but never runs as code. */
 const MEDIA =
   /^data:((?:image\/(?:png|jpeg|jpg|webp|gif)|video\/(?:mp4|webm|quicktime|ogg)));base64,([A-Za-z0-9+/]*={0,2})$/;
 
@@ -195,7 +195,7 @@ const editable = {
   textSubtext: optionalText,
 };
 
-/** Of several ads with the same picture the first stays. */
+/** Deletes duplicates: of several ads with the same picture, only the first stays. */
 customerDisplay.post('/ads/dedupe', async (req, res) => {
   const ads = await listAds(req);
   let backfilled = 0;

@@ -7,17 +7,19 @@ import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import { nextInvoiceNumber } from '../store/invoiceNumbers.ts';
 
-/** The numbers that the tax office wants on a sale's paper. */
+/** Invoice numbers, which the tax office requires on the receipt of a sale. */
 export const invoices = Router();
 
-/** Gives a sale the next invoice number of the till that asks. It has only one: whoever asks again is told the same. */
+/**
+ * Gives a sale the next invoice number of the calling till. A sale has only one number, so a retry returns the same.
+ */
 invoices.post('/:id/invoice', async (req, res) => {
   const order = (await findRow(req, t, req.params.id)) ?? refuse(404, 'Not found');
   if (order.siNumber) {
     const { siNumber, birReceiptTemplate, birMin, birPtuNumber, birSerial } = order;
     return res.json<InvoiceStamp>({ siNumber, birReceiptTemplate, birMin, birPtuNumber, birSerial });
   }
-  // A phone without a connection can't know what others have given its sale, nor they what it has.
+  // Without a connection, a phone and the store server could give the same sale two numbers.
   if (!isIdOf(req.host.deviceNumber, order.id)) {
     refuse(409, 'Only the device that made this sale can issue its invoice.');
   }
@@ -31,7 +33,7 @@ invoices.post('/:id/invoice', async (req, res) => {
   return res.json<InvoiceStamp>(stamp);
 });
 
-/** For tills that draw their number by themselves. */
+/** Stores an invoice number that the till has drawn before. */
 invoices.post('/:id/bir-receipt', async (req, res) => {
   const { siNumber, receiptTemplate, min, ptuNumber, serial } = req.body;
   const birReceiptTemplate = known(['bir_vat', 'bir_nonvat'])(receiptTemplate);

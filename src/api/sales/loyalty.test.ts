@@ -47,13 +47,13 @@ const entriesOf = async (id: number) =>
     ({ type, points }) => `${type} ${points}`,
   );
 
-test('points are redeemed and earned, and the sale is answered alike when it is sent again', async () => {
+test('a sale redeems and earns points once, and a retry gets the same answer', async () => {
   const sent = { syncId: 'once', loyaltyRedeemPoints: 12.7 };
   const { body } = await sell(sent);
   const loyalty = { pointsEarned: 99, pointsRedeemed: 12, pointsBonus: 0, pointsReferral: 0, balanceAfter: 127 };
   expect(body.loyalty).toEqual({ ...loyalty, customerId: BEN });
   expect((await sell(sent)).body).toEqual(body);
-  // The till learns whose points they were, whoever is attached by now.
+  // The answer names the customer who got the points, even if another one is attached by now.
   expect((await sell({ ...sent, loyaltyCustomerId: ANA })).body).toEqual(body);
   expect(await pointsOf(BEN)).toEqual([127, 99, 'bronze']);
   expect(await entriesOf(BEN)).toEqual(['redeem -12', 'earn 99']);
@@ -74,13 +74,13 @@ test.each([
   ['nobody', { loyaltyCustomerId: null }],
   ['a customer of another account', { loyaltyCustomerId: FOREIGN }],
   ['a buyer of another account', { customerId: FOREIGN, loyaltyCustomerId: BEN }],
-])('%s collects nothing', async (_, customer) => {
+])('%s gets no points', async (_, customer) => {
   const { status, body } = await sell(customer);
   expect([status, body.loyalty]).toEqual([201, undefined]);
   expect(await db.select().from(loyaltyLedgerTable)).toEqual([]);
 });
 
-test('with a multiplier about, points come from the lines, and the best multiplier counts', async () => {
+test('if a product has several multipliers, the best active one applies', async () => {
   const promotion = { orvekAccountId: 2, productId: 1, kind: 'multiplier' as const, discountValue: '0' };
   const list = (...syncIds: string[]) => ({ ...promotion, bundleProductSyncIds: JSON.stringify(syncIds) });
   await db.insert(promotionsTable).values([
@@ -97,7 +97,7 @@ test('with a multiplier about, points come from the lines, and the best multipli
   expect((await sell({ items })).body.loyalty.pointsEarned).toBe(51);
 });
 
-test('old points expire once, and never take more than there is', async () => {
+test('old points expire once, and the balance never falls below zero', async () => {
   // A month ago was 31 February, which is 3 March.
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-31T10:00:00+08:00') });
   onTestFinished(() => void vi.useRealTimers());
@@ -115,7 +115,7 @@ test('old points expire once, and never take more than there is', async () => {
   expect(await pointsOf(BEN)).toEqual([0, 0, 'bronze']);
 });
 
-test('a birthday is worth points once a year', async () => {
+test('a customer gets the birthday bonus once a year', async () => {
   await programme({ loyaltyEarnPerDollar: 0, loyaltyBirthdayBonusPoints: 100 });
   const month = new Date().getMonth() + 1;
   const setBirthday = (month: number) => {
@@ -136,15 +136,18 @@ test.each([
   { referrer: ANA, bonus: 25, points: [65, 25, 'bronze'] },
   { referrer: FOREIGN, bonus: undefined, points: [40, 0, 'bronze'] },
   { referrer: 99, bonus: undefined, points: [40, 0, 'bronze'] },
-])('the first sale of a customer brought by $referrer is worth $bonus to both', async ({ referrer, bonus, points }) => {
-  await programme({ loyaltyEarnPerDollar: 0, loyaltyReferralBonusPoints: 25 });
-  await db.update(customersTable).set({ referredByCustomerId: referrer }).where(eq(customersTable.id, BEN));
-  expect((await sell()).body.loyalty?.pointsReferral).toBe(bonus);
-  expect((await sell()).body.loyalty).toBe(undefined);
-  expect(await pointsOf(BEN)).toEqual(points);
-  expect(await pointsOf(ANA)).toEqual([bonus ?? 0, bonus ?? 0, 'bronze']);
-  expect(await pointsOf(FOREIGN)).toEqual([40, 0, 'bronze']);
-});
+])(
+  'the first sale of a customer referred by $referrer gives both $bonus points',
+  async ({ referrer, bonus, points }) => {
+    await programme({ loyaltyEarnPerDollar: 0, loyaltyReferralBonusPoints: 25 });
+    await db.update(customersTable).set({ referredByCustomerId: referrer }).where(eq(customersTable.id, BEN));
+    expect((await sell()).body.loyalty?.pointsReferral).toBe(bonus);
+    expect((await sell()).body.loyalty).toBe(undefined);
+    expect(await pointsOf(BEN)).toEqual(points);
+    expect(await pointsOf(ANA)).toEqual([bonus ?? 0, bonus ?? 0, 'bronze']);
+    expect(await pointsOf(FOREIGN)).toEqual([40, 0, 'bronze']);
+  },
+);
 
 test('nobody refers themselves', async () => {
   await programme({ loyaltyReferralBonusPoints: 25 });
@@ -154,7 +157,7 @@ test('nobody refers themselves', async () => {
   expect(await pointsOf(BEN)).toEqual([139, 99, 'bronze']);
 });
 
-test('a sale travels before the debt and the points that name it', async () => {
+test('a sale is sent to other devices before the debt and the points that refer to it', async () => {
   device.takeOutbox();
   const { body } = await sell({ syncId: 'sale', customerId: BEN, paymentMethod: 'credit' });
   const entries = device.takeOutbox();

@@ -13,7 +13,7 @@ import { readSettings } from '../store/settingsRecord.ts';
 import type { StoredOrder } from './orderRecords.ts';
 import type { SaleLine } from './saleForm.ts';
 
-/** The customer whose points a sale moves, under the shop's programme. */
+/** The customer whose points a sale changes, with the settings of the loyalty programme. */
 export interface Member {
   customer: Customer;
   redeemPoints: number;
@@ -30,7 +30,10 @@ const PROGRAMME = [
   'loyaltyReferralBonusPoints',
 ] as const;
 
-/** Nobody without a programme or a customer of this account. Refuses to redeem more points than there are. */
+/**
+ * Finds the customer whose points a sale changes. Undefined if the shop has no loyalty programme, or the customer
+ * belongs to another account. Refuses to redeem more points than there are.
+ */
 export async function findMember(work: Work, body: Body): Promise<Member | undefined> {
   const customerId = customerOfSale(body);
   if (!customerId) return undefined;
@@ -44,7 +47,7 @@ export async function findMember(work: Work, body: Body): Promise<Member | undef
   return customer && { customer, redeemPoints, programme };
 }
 
-/** Who buys on credit also collects the points. */
+/** A customer who buys on credit also collects the points, whoever else is attached to the sale. */
 function customerOfSale({ customerId, loyaltyCustomerId }: Body): number | undefined {
   return [customerId, loyaltyCustomerId].filter(isNumeric).map(Number)[0];
 }
@@ -102,7 +105,7 @@ export async function pointsOfSale(work: Work, { id }: StoredOrder): Promise<Ord
     .from(t)
     .where(and(ofAccount(work, t), eq(t.orderId, id)))
     .orderBy(asc(t.id));
-  // Who referred the buyer comes last.
+  // The first entry belongs to the buyer. Entries for the person who referred them come last.
   const customer = await findRow(work, c, entries[0]?.customerId);
   if (!customer) return undefined;
   const points = (type: Entry['type']) => entries.find((entry) => entry.type === type)?.points ?? 0;
@@ -116,7 +119,10 @@ export async function pointsOfSale(work: Work, { id }: StoredOrder): Promise<Ord
   };
 }
 
-/** What an entry that another device has written does to the points that are kept with the customer. */
+/**
+ * Applies a ledger entry to the points that are stored with the customer. Needed for entries that were not written by
+ * the customer's own sale here, such as those from another device.
+ */
 export async function applyLoyaltyEntry(
   work: Work,
   { customerId, type, points }: Pick<typeof t.$inferSelect, 'customerId' | 'type' | 'points'>,
@@ -173,7 +179,7 @@ async function earnedPoints(
   return pointsFor(earning, rate);
 }
 
-/** By the sync id of the product, the best of the active ones; nothing when there is none. */
+/** The best multiplier of the active promotions for each product, by its sync id. Undefined if there are none. */
 async function readMultipliers(work: Work): Promise<Map<string | undefined, number> | undefined> {
   const promotions = await work.db
     .select({ syncIds: p.bundleProductSyncIds, multiplier: p.pointsMultiplier })
@@ -197,7 +203,7 @@ function isBirthMonth(birthday: string | null): boolean {
 
 async function writeEntry(work: Work, { id: customerId }: Customer, order: StoredOrder, entry: Entry): Promise<void> {
   if (!entry.points) return;
-  // Points grow old with time, not with a sale.
+  // Expired points don't belong to a sale.
   const orderId = entry.type === 'expire' ? null : order.id;
   const { cashierId, cashierName } = order;
   await insertRow(
@@ -208,7 +214,10 @@ async function writeEntry(work: Work, { id: customerId }: Customer, order: Store
   );
 }
 
-/** The tier follows what was ever credited; redeeming and growing old leave it alone. */
+/**
+ * Stores the points of a customer. The tier depends on all points that were ever credited, so redeemed and expired
+ * points don't lower it.
+ */
 async function changePoints(
   work: Work,
   { loyaltyTierSilverThreshold: silver, loyaltyTierGoldThreshold: gold }: Programme,

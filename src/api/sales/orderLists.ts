@@ -32,14 +32,15 @@ orderLists.get('/', longRead, async (req, res) => {
   res.json<Order[]>(rows.map((order) => orderRecord(order)));
 });
 
-/** The same in parts, and with a text to look for: years of sales never come at once. */
+/** Sales by page, with a search, because years of sales would be too much for one answer. */
 orderLists.get('/page', longReadUnless(isOfOneDay), async (req, res) => {
   const { where, history } = await chosenOrders(req);
   const [search, before, beforeId] = ['search', 'before', 'beforeId'].map((name) => queryText(req, name));
   const found = and(where, search ? mentions(search) : undefined);
   const query = { ...history.query, search, before, beforeId };
-  // Of a single sale a phone asks the server only if it doesn't have it: one that was just made has not travelled yet. One
-  // that it has, of another branch than is asked for, is in no answer of the server either.
+  // For a single sale, a phone asks the store server only if it doesn't have the sale itself, because one that was just
+  // made may not have reached the server. If the phone has the sale but it belongs to another branch than requested,
+  // the server wouldn't return it either.
   const isOne = search !== undefined && saleNumberIn(search) !== undefined;
   const since = isOne ? undefined : history.since;
   const isAtHand = isOne && req.host.fetchHistory && (await hasSale(req, search, history));
@@ -91,7 +92,7 @@ async function countOrders(work: Work, where: SQL | undefined): Promise<number> 
   return (await work.db.select({ found: count() }).from(t).where(where).get())!.found;
 }
 
-/** What the lists of sales are filtered by. */
+/** Reads the filters for a list of sales. */
 async function chosenOrders(req: RouteRequest) {
   const scope = await requestedBranchScope(req);
   if (scope.mode === 'deny') refuse(403, BRANCH_DENIED);
@@ -104,7 +105,7 @@ async function chosenOrders(req: RouteRequest) {
       during(t.createdAt, { from, to, tz }),
       cashierId ? eq(t.cashierId, Number.parseInt(cashierId, 10)) : undefined,
       branchPredicate(scope, t.branchId),
-      // Sales from before tills had names belong to all of them.
+      // Older sales have no device id and belong to all tills.
       deviceId ? or(eq(t.deviceId, deviceId), isNull(t.deviceId)) : undefined,
     ),
     history: { scope, tz, query: { from, to, cashierId, deviceId }, since: from ?? BEGINNING },

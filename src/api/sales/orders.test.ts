@@ -93,7 +93,7 @@ test('a sale is stored as the till priced it, and takes pieces from the stock of
   expect(await stockOf(FOREIGN_PRODUCT)).toEqual(['100']);
 });
 
-test('a sale that is sent again is stored once and answered the same, also after the register was closed', async () => {
+test('storing a sale is idempotent, even after the register was closed', async () => {
   const sale = saleOf({ customerId: BEN, paymentMethod: 'credit' });
   const [first, second] = await Promise.all([till.post('/api/orders', sale), till.post('/api/orders', sale)]);
   expect(first.status).toBe(201);
@@ -109,7 +109,7 @@ test('a sale that is sent again is stored once and answered the same, also after
   expect(await stockOf(RICE)).toEqual(['98', '98']);
 });
 
-test('twenty sales at once leave the right stock and number', async () => {
+test('twenty sales at the same time leave the right stock', async () => {
   const tills = [till, await openTill(), await openTill(annex)];
   const answers = await Promise.all(
     Array.from({ length: 20 }, (_, at) =>
@@ -177,7 +177,7 @@ test.each([
   expect(await shop.db.select().from(ordersTable)).toEqual([]);
 });
 
-test('wholesale prices need a supervisor when the owner wants it so', async () => {
+test('wholesale prices need a supervisor if the settings say so', async () => {
   const admin = await shop.signedIn();
   const manager = await shop.signedIn('manager');
   await admin.put('/api/settings', { requireApprovalForWholesale: true });
@@ -250,13 +250,13 @@ test('the list is filtered by time, cashier, branch and device', async () => {
   expect((await till.get(`/api/orders/${first!.id}`)).body.items).toEqual([]);
 });
 
-test('a long list comes in parts that make up the whole', async () => {
+test('the pages of a long list have every sale once', async () => {
   const base = { orvekAccountId: 2, total: '5', cashierId: 7, branchId: main };
   const sales = Array.from({ length: 650 }, (_, at) => ({
     ...base,
     syncId: `long-${at}`,
     refNumber: `R${at}`,
-    // Many at the same moment, also where a part ends.
+    // Many sales have the same time, also at the end of a page.
     createdAt: new Date(Date.UTC(2026, 2, 5) + Math.floor(at / 100)),
     paymentMethod: at % 10 ? ('cash' as const) : ('ewallet' as const),
   }));
@@ -278,7 +278,7 @@ test('a long list comes in parts that make up the whole', async () => {
   expect((await pages('&search=EWALLET'))[0]).toBe('65');
 });
 
-test('an e-wallet reference counts as used only as it was written', async () => {
+test('an e-wallet reference is only taken if it was written exactly the same', async () => {
   await till.post('/api/orders', saleOf({ paymentMethod: 'ewallet', ewalletProvider: 'gcash', ewalletRef: 'Ab 1' }));
   const exists = async (query: string, browser = till) =>
     (await browser.get(`/api/orders/check-ewallet-ref?${query}`)).body.exists;
@@ -289,7 +289,7 @@ test('an e-wallet reference counts as used only as it was written', async () => 
   expect(await exists('provider=gcash&ref=Ab%201', await shop.stranger())).toBe(false);
 });
 
-test('a reprint leaves a trail, and a printed invoice its number', async () => {
+test('a reprint is in the audit trail, and an invoice number is stored with its sale', async () => {
   const { id, refNumber } = (await till.post('/api/orders', saleOf())).body;
   const stranger = await shop.stranger();
   const stamp = { siNumber: 101, receiptTemplate: 'bir_vat', min: 'M-1' };

@@ -16,7 +16,7 @@ import { invoices } from './invoices.ts';
 import { orderRecord, wholeSale } from './orderRecords.ts';
 import { refunds } from './refunds.ts';
 
-/** The sales, one by one; `orderLists` has the rest. */
+/** Single sales. `orderLists` has the lists. */
 export const orders = Router();
 
 orders.get('/check-ewallet-ref', async (req, res) => {
@@ -42,8 +42,8 @@ orders.post('/', answerStoredSale, requireOwnFund(), async (req, res) => {
 });
 
 /**
- * A till that got no answer sends its sale once more: it is stored only once, and the answer is the same even if the
- * register was closed meanwhile.
+ * Makes the storing of a sale idempotent. A till that got no answer sends the sale again, and gets the same answer,
+ * even if the register was closed in the meantime.
  */
 async function answerStoredSale(req: RouteRequest, res: RouteResponse, next: Next): Promise<unknown> {
   const sale = await findStoredSale(req);
@@ -60,7 +60,7 @@ orders.get('/:id', async (req, res) => {
   if (!order) {
     const found = ((await askServer(req, res)) as Order | undefined) ?? refuse(404, 'Not found');
     const { historyFrom = 0, fetchChanges } = req.host;
-    // What was only just sold elsewhere comes now, to be taken back here.
+    // A sale that was just made on another device is fetched now, so that it can be refunded here.
     if (Date.parse(found.createdAt) >= historyFrom) void fetchChanges?.(FETCH_BUDGET_MS);
     return res.json<unknown>(found);
   }
@@ -71,11 +71,14 @@ orders.get('/:id', async (req, res) => {
 
 const FETCH_BUDGET_MS = 2_000;
 
-/** A list may have brought the sale from there: a device holds only the newest ones. */
+/**
+ * Asks the store server for a sale. This device holds only the newest ones, but its lists also show older ones from
+ * there.
+ */
 async function askServer(req: RouteRequest, res: RouteResponse): Promise<unknown> {
   const path = `/api/sync/orders/${Number(req.params.id)}` as const;
   const tz = resolveTz(req.header('x-orvek-tz'));
-  // Whatever branch the query names: of a single sale only counts which ones its reader oversees.
+  // The branch in the query doesn't matter for a single sale, only which branches the caller oversees.
   const scope = resolveScopedBranchFilter(await scopedBranchIds(req));
   return (await readHistory(req, res, { path, scope, tz })).data;
 }

@@ -48,7 +48,7 @@ const stock = async () => (await shop.db.select().from(productsTable).get())?.st
 const ledger = async () =>
   (await shop.db.select().from(customerLedgerTable)).map(({ type, amount, note }) => [type, Number(amount), note]);
 
-test('a refund gives back what is left, however often a line is named', async () => {
+test('a refund returns no more than what is left of a line, even if it names the line twice', async () => {
   const sale = await sell();
   expect((await sale.refund(0.5)).body).toMatchObject({ refundStatus: 'partial', refundedTotal: 25 });
   const rest = { refundStatus: 'full', refundedTotal: 500, refunded: [{ qty: 9.5 }] };
@@ -58,7 +58,7 @@ test('a refund gives back what is left, however often a line is named', async ()
   expect((await sale.void()).status).toBe(409);
 });
 
-test('two refunds at once, or one that is sent again, pay once', async () => {
+test('refunds are idempotent, and two at the same time pay only once', async () => {
   const sale = await sell();
   const statuses = (await Promise.all([sale.refund(10), sale.refund(10), sale.void()])).map(({ status }) => status);
   expect(statuses.filter((status) => status === 200)).toHaveLength(1);
@@ -72,7 +72,7 @@ test('two refunds at once, or one that is sent again, pay once', async () => {
   ]);
 });
 
-test('wholesale units come back in pieces', async () => {
+test('refunded wholesale units return to the stock as pieces', async () => {
   const sale = await sell({ items: [{ ...rice, quantity: 2, priceType: 'wholesale', packsPerUnit: 12 }] });
   expect(await stock()).toBe('76');
   await sale.refund(1);
@@ -96,7 +96,7 @@ test('a refund lowers the debt of its sale first', async () => {
   ]);
 });
 
-test('who has paid their debt gets money for the goods, out of this drawer', async () => {
+test('a customer who has paid the debt of a sale gets the refund in cash, from this drawer', async () => {
   const pay = async (amount: number) => {
     const signed = { acceptedByCashierId: till.user.id, cashierPassword: PASSWORD, deviceId: till.deviceId };
     await till.post(`/api/customers/${BEN}/payments`, { amount, paymentMethod: 'cash', ...signed });
@@ -133,13 +133,13 @@ test('who has paid their debt gets money for the goods, out of this drawer', asy
   expect([await owed(), (await drawer()) - start]).toEqual([0, 0]);
 });
 
-test('a customer who is gone stops no refund', async () => {
+test('a sale can be refunded after its customer was deleted', async () => {
   const sale = await sell({ paymentMethod: 'credit', customerId: BEN });
   await shop.db.delete(customersTable);
   expect((await sale.refund(10)).body).toMatchObject({ refundStatus: 'full' });
 });
 
-test('a sale is voided on its own day', async () => {
+test('a sale can be voided only on its own day', async () => {
   const sale = await sell({ paymentMethod: 'credit', customerId: BEN });
   const { body } = await sale.void();
   expect(body).toMatchObject({ voidReason: 'Wrong item', voidedByName: till.user.fullName, refundStatus: 'none' });
@@ -155,7 +155,7 @@ test('a sale is voided on its own day', async () => {
   expect((await old.void()).body.error).toMatch(/^Only same-day orders can be voided/);
 });
 
-test('a supervisor signs where the shop wants it', async () => {
+test('a refund needs a supervisor if the settings say so', async () => {
   const admin = await shop.signedIn();
   await shop.db.update(posSettingsTable).set({ requireApprovalForRefund: true });
   const sale = await sell();

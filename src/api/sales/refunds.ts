@@ -39,7 +39,10 @@ import { enterMoneyBack, noteForClosed } from '../register/moneyBack.ts';
 import { readSettings } from '../store/settingsRecord.ts';
 import { orderRecord, piecesIn, readItems, type StoredItem, type StoredOrder, wholeSale } from './orderRecords.ts';
 
-/** Sales that are taken back: in part or whole on any day, or as if they had never been on the same day. */
+/**
+ * Refunds and voids. A refund returns a sale or a part of it, on any day. A void cancels a whole sale on the day it was
+ * made.
+ */
 export const refunds = Router();
 
 refunds.post(
@@ -52,7 +55,10 @@ refunds.post(
   }),
 );
 
-/** Checked before anybody's password is, and again when it is this refund's turn. */
+/**
+ * Refuses a refund that is not possible. This is checked before the supervisor's password, and again within the
+ * transaction.
+ */
 async function refuseRefund(req: RouteRequest, order: StoredOrder): Promise<void> {
   if (order.voidedAt) refuse(409, "This order was voided — it can't also be refunded.");
   await refuseForeignBranch(req, order);
@@ -184,7 +190,10 @@ async function approve(req: RouteRequest, setting: 'requireApprovalForRefund' | 
   if ((await readSettings(req, setting))[setting]) await requireSupervisor(req);
 }
 
-/** Puts goods back on the shelf that they were sold from, and gives the lines as they stand then. */
+/**
+ * Puts returned goods back on the shelf from which they were sold. Returns the lines of the sale as they are after
+ * that.
+ */
 async function takeBack(
   work: Work,
   { branchId }: StoredOrder,
@@ -209,12 +218,15 @@ async function takeBack(
   return changed;
 }
 
-/** What the buyer of a sale owes now, whatever it was for. */
+/** What the customer of a sale owes now, for all their sales. */
 async function owedBy(work: Work, { customerId }: StoredOrder): Promise<number> {
   return customerId === null ? 0 : (await readDebt(work, customerId)).balance;
 }
 
-/** Lines travel inside their order, each with what has changed of it. Beside them stands what this device took back. */
+/**
+ * Sends a refund or void to other devices: the order, its lines with their changed fields, and what this device has
+ * refunded (`returned`).
+ */
 function travelWithChanges(
   work: Work,
   before: ReturnType<typeof orderRecord>,
@@ -240,7 +252,7 @@ function travelWithChanges(
   };
 }
 
-/** What was sold on credit and came back is owed no longer. */
+/** Lowers what the customer owes by an entry in their ledger, because they returned goods that were sold on credit. */
 async function lowerDebt(
   work: Work,
   order: StoredOrder,

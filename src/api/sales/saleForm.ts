@@ -38,7 +38,7 @@ export function readSaleForm(body: Body) {
       total,
       depositTotal: String(lines.reduce((sum, line) => sum + (Number(line.depositAmount) || 0), 0)),
       deviceId: optionalText(body.deviceId),
-      // Given with the first try and all that repeat it.
+      // The first try and its retries have the same id.
       syncId: optionalText(body.syncId) ?? undefined,
     },
     legs,
@@ -79,7 +79,7 @@ function readLine(item: Body) {
   const { productName } = item;
   if (typeof productName !== 'string' || !productName.trim()) refuse(400, 'Every item needs a product name.');
   for (const [field, what] of COUNTS) {
-    // Such a line would fill the shelf, or take from what a customer owes.
+    // A line below zero would add stock, or lower what a customer owes.
     if (Number(item[field]) < 0) refuse(400, `${what} of ${productName} is below zero.`);
   }
   return {
@@ -95,7 +95,7 @@ function numeric(value: unknown, label: string): string {
   return isNumeric(value) ? String(value) : refuse(400, `${label} must be a number.`);
 }
 
-/** Kept as it was written; what is neither text nor number is as good as absent. */
+/** The value as it was written. Anything that is neither a text nor a number is treated as missing. */
 function asSent(value: unknown): string | undefined {
   return (typeof value === 'string' && value !== '') || typeof value === 'number' ? String(value) : undefined;
 }
@@ -107,7 +107,7 @@ function whole(value: unknown): number | undefined {
 
 const leg = (value: unknown): number => (isNumeric(value) ? Number(value) : 0);
 
-/** What `readSaleForm` and `createSale` read themselves: of the whole sale, or of what follows from it. */
+/** Fields that `readSaleForm` and `createSale` read separately. */
 type ReadApart =
   | 'total'
   | 'items'

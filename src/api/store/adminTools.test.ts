@@ -11,7 +11,7 @@ beforeAll(async () => {
 });
 afterAll(() => shop.close());
 
-test('the books begin anew with the administrator’s own password, and sales stay', async () => {
+test('deleting business data needs the administrator’s password, and keeps the sales', async () => {
   const { deviceId } = admin;
   await admin.post('/api/cash-funds/open', { openAmount: 100, deviceId });
   const { id: customerId } = (await admin.post('/api/customers', { name: 'Lorna', phone: '0917' })).body;
@@ -47,7 +47,7 @@ test('the books begin anew with the administrator’s own password, and sales st
   expect((await (await shop.signedIn('multibranch')).get('/api/audit-log')).status).toBe(403);
 });
 
-test('a phone deletes nothing: the shop would keep what it forgets', async () => {
+test('business data cannot be deleted on a phone', async () => {
   const phone = await startTestDevice({ fetchHistory: async () => ({ ok: false, reason: 'no connection' }) });
   const { id } = (await phone.ask('POST', '/cash-funds/open', { openAmount: 100 })).body;
   expect(await phone.ask('POST', '/admin/purge-data', { password: PASSWORD })).toMatchObject({
@@ -57,7 +57,7 @@ test('a phone deletes nothing: the shop would keep what it forgets', async () =>
   expect((await phone.ask('GET', `/cash-funds/${id}`)).body).toMatchObject({ id });
 });
 
-test('the mail settings are told without their secrets', async () => {
+test('the diagnosis of the mail settings hides their secrets', async () => {
   await shop.restart({ smtpUrl: 'smtps://mailer@example.com:hunter22@mail.example.com', mailFrom: 'shop@example.com' });
   const { body } = await admin.get('/api/admin/diagnose-email');
   expect(body).toMatchObject({
@@ -76,7 +76,7 @@ test('the mail settings are told without their secrets', async () => {
   });
 });
 
-test('the bell tells everybody what concerns them', async () => {
+test('people get only the reminders for their role', async () => {
   const [from] = shop.branchIds;
   const expectedDeliveryDate = new Date(Date.now() - 2 * 86_400_000).toISOString();
   const delivery = { supplier: 'Northgate', branchId: from, items: [], expectedDeliveryDate };
@@ -88,7 +88,7 @@ test('the bell tells everybody what concerns them', async () => {
   expect(await told('manager')).toEqual(['po_delivery', 'recurring_bill']);
 });
 
-test('who decides hears of what waits for a yes, and the cashier of a payment that was rejected', async () => {
+test('requests and payments remind the people who decide on them, and a rejected payment its cashier', async () => {
   const [branchId] = shop.branchIds;
   const told = async (person: TestBrowser) =>
     (await person.get('/api/notifications')).body

@@ -29,7 +29,7 @@ import { type Next, Router } from '../frame/router.ts';
 import { numCast } from '../frame/sql.ts';
 import type { Work } from '../frame/work.ts';
 
-/** For the administrator, when something is wrong or is to begin anew. */
+/** Tools for the administrator: diagnosis, and a new start of the books. */
 export const adminTools = Router();
 
 adminTools.use(onlyAdmin);
@@ -38,7 +38,7 @@ function onlyAdmin(req: RouteRequest, _res: RouteResponse, next: Next): unknown 
   return may(req.session.userRole, 'runTheStore') ? next() : refuse(403, 'Admin access required.');
 }
 
-/** Whether mails leave the house, with `?test=1` by sending one. */
+/** Shows whether mails can be sent. With `?test=1` it sends one. */
 adminTools.get('/diagnose-email', limitMails, async (req, res) => {
   const { mailServer } = req.host;
   const isAsked = ['1', 'true'].includes(queryText(req, 'test') ?? '');
@@ -78,7 +78,7 @@ async function sendTestMail(req: RouteRequest) {
   }
 }
 
-/** Enough of a text to recognise it. */
+/** Hides a text, except enough of it to recognise it. */
 function masked(text?: string): string | null {
   if (!text) return null;
   if (text.length <= 6) return '•'.repeat(text.length);
@@ -87,11 +87,14 @@ function masked(text?: string): string | null {
   return text.slice(0, 3) + '•'.repeat(Math.max(3, text.length - 5)) + text.slice(-2);
 }
 
-/** The books begin anew. Sales, and all that proves them, stay. */
+/**
+ * Deletes debts, remittances, registers and purchase orders, so that the books begin anew. Sales and their receipts
+ * stay.
+ */
 adminTools.post(
   '/purge-data',
   ownTurn(async (req, res) => {
-    // A phone would forget all debts, and the shop would keep them.
+    // On a phone this would delete only the phone's own copy.
     if (req.host.fetchHistory) refuse(501, 'Deleting business data is only available from the web app.');
     const { password } = req.body;
     if (typeof password !== 'string' || !password) refuse(400, 'Password is required.');
@@ -124,7 +127,7 @@ async function purge(work: Work): Promise<void> {
   });
 }
 
-/** What of today the server sees, beside the dashboard's figures. */
+/** The sales of today as the server finds them, to compare with the dashboard. */
 adminTools.get('/diagnose-dashboard', async (req, res) => {
   const { orvekAccountId, userId, userName, userRole } = req.session;
   const tzHeader = req.header('x-orvek-tz');

@@ -57,16 +57,16 @@ auth.post(
 );
 
 /**
- * Two devices may give the same username before they hear of each other, and one of the two people then gets another
- * (`settleClash`). Nobody was there to tell them: they learn it when they sign in with the first.
+ * The present username of somebody who signs in with one that they no longer have. If two devices give out the same
+ * username before they sync, one of the two people gets another one (`settleClash`). They are only told here.
  */
 async function givenUsername(
   req: RouteRequest,
   tenantId: number,
   { username, password }: Record<'username' | 'password', unknown>,
 ): Promise<string | undefined> {
-  // A try counts under the name that was typed: who has the other may be somebody else, and is not kept waiting. If nobody
-  // has the first any more, it has not counted yet.
+  // Failed tries are counted under the typed name, so that the owner of the other name can still sign in. If nobody has
+  // the typed name any more, this try was not counted yet.
   const hasCounted = (await findStaff(req, tenantId, username)) !== undefined;
   for (const attempt of [2, 3]) {
     const staff = await findStaff(req, tenantId, `${storedName(username)}${attempt}`);
@@ -79,7 +79,7 @@ async function givenUsername(
   return undefined;
 }
 
-/** A phone that had to begin its data anew knows nobody until it has fetched them. */
+/** Whether this device knows any staff. A phone that had to reset its data knows nobody until it has fetched them. */
 async function hasStaff(work: Work, orvekAccountId: number): Promise<boolean> {
   const isOurs = eq(usersTable.orvekAccountId, orvekAccountId);
   return !!(await work.db.select({ id: usersTable.id }).from(usersTable).where(isOurs).limit(1).get());
@@ -88,7 +88,10 @@ async function hasStaff(work: Work, orvekAccountId: number): Promise<boolean> {
 const STILL_FETCHING =
   "This device is still downloading the shop's data. Connect it to the internet, wait a moment, then sign in again.";
 
-/** From now on the first staff login counts as known, and is not given anew. */
+/**
+ * Records that staff have signed in. From then on, the owner can't get another first login, because this one was
+ * received.
+ */
 export async function noteStaffAtWork(work: Work, orvekAccountId: number): Promise<void> {
   const t = orvekAccountsTable;
   const isNews = and(eq(t.id, orvekAccountId), not(t.staffSignedIn));

@@ -44,13 +44,13 @@ test('a branch is opened, corrected and closed', async () => {
   expect(device.takeOutbox().map(({ op }) => op)).toEqual(['insert', 'update', 'update', 'delete']);
 });
 
-test('a branch that is sent again after a lost answer is opened once', async () => {
+test('a retry adds no second branch', async () => {
   const send = (name: string) => device.ask('POST', '/branches', { name, syncId: 'kiosk' });
   const [first, again] = [await send('Kisok'), await send('Kiosk')];
   expect(again.body).toEqual({ ...first.body, name: 'Kiosk', createdAt: again.body.createdAt });
 });
 
-test('a merged branch leaves its records and its staff to the one that stays', async () => {
+test('the records and staff of a merged branch move to the one that stays', async () => {
   await db.insert(ordersTable).values({ ...sale, branchId: ANNEX });
   await db
     .insert(purchaseOrdersTable)
@@ -68,7 +68,7 @@ test('a merged branch leaves its records and its staff to the one that stays', a
   expect(branch).toMatchObject({ tableName: 'branches', op: 'delete', syncId: 'branch-1' });
 });
 
-test('what a closed branch held is at the one that takes it over, and its staff may work anywhere', async () => {
+test('the records and goods of a deleted branch move to the main one, and its staff may work anywhere', async () => {
   const { id: kiosk } = (await device.ask('POST', '/branches', { name: 'Kiosk' })).body;
   await db.insert(productsTable).values([7, 8].map((id) => ({ id, orvekAccountId: 2, name: `${id}`, stock: '60' })));
   const shelves = [
@@ -105,7 +105,7 @@ test('what a closed branch held is at the one that takes it over, and its staff 
   ]);
 });
 
-test('a branch that is merged or closed while it is counted leaves the counts of the others right', async () => {
+test('deleting a branch during a stock take does not change the counts of other branches', async () => {
   const ask = async (method: string, path: string, body?: object) => (await device.ask(method, path, body)).body;
   const { id: kiosk } = await ask('POST', '/branches', { name: 'Kiosk' });
   const { id: productId } = await ask('POST', '/products', { name: 'Rice', stock: 30 });
@@ -135,7 +135,7 @@ test('a branch that is merged or closed while it is counted leaves the counts of
   expect(await ask('GET', `/branches/${MAIN}/stock`)).toEqual([{ productId, stock: 60 }]);
 });
 
-test('what was sold only at merged branches can be sold at the one that stays, and who oversaw only those is named', async () => {
+test('products of merged branches can be sold at the one that stays', async () => {
   const { id: kiosk } = (await device.ask('POST', '/branches', { name: 'Kiosk' })).body;
   const onlyAt = (...ids: number[]) => ids.map((branchId) => ({ branchId, mode: 'include' }));
   const products = [];
@@ -172,7 +172,7 @@ test.each([
   expect((await device.ask('GET', '/branches')).body).toHaveLength(2);
 });
 
-test('the holiday of a branch stays with who takes it over, and is never one of everybody', async () => {
+test('the holiday of a merged or deleted branch never becomes one of all branches', async () => {
   const { id: kiosk } = (await device.ask('POST', '/branches', { name: 'Kiosk' })).body;
   const fiesta = { date: '2026-05-15', name: 'Fiesta', multiplier: 2 };
   for (const branchId of [ANNEX, kiosk, null]) await device.ask('POST', '/holidays', { ...fiesta, branchId });
@@ -182,7 +182,7 @@ test('the holiday of a branch stays with who takes it over, and is never one of 
   expect(body.map(({ branchId }: { branchId: number | null }) => branchId)).toEqual([MAIN, null]);
 });
 
-test('a branch with a past stays, and so does the main branch', async () => {
+test('the main branch and branches with records cannot be deleted', async () => {
   const inUse = 'This branch still has sales, register sessions, or closing reports linked to it.';
   const remove = async (id: number) => (await device.ask('DELETE', `/branches/${id}`)).body?.error;
   expect(await remove(MAIN)).toBe('Cannot delete the Main branch.');
@@ -197,7 +197,7 @@ test('a branch with a past stays, and so does the main branch', async () => {
   expect(await remove(ANNEX)).toBeUndefined();
 });
 
-test('a branch tells what it holds, a stranger nothing', async () => {
+test('the stock of a branch is only visible to its own business', async () => {
   await db.insert(productsTable).values({ id: 7, orvekAccountId: 2, name: 'Rice' });
   await db.insert(productBranchStockTable).values({ orvekAccountId: 2, productId: 7, branchId: ANNEX, stock: '1.5' });
   expect((await device.ask('GET', `/branches/${ANNEX}/stock`)).body).toEqual([{ productId: 7, stock: 1.5 }]);

@@ -95,7 +95,7 @@ branches.post('/merge', requireRight('supervise'), async (req, res) => {
   const withoutBranch = await overseersOfOnly(req, ids);
   try {
     await clearBranches(req, ids, keepId);
-    // The store server has more records than this device may hold, and moves its own.
+    // The store server may hold more records than this device, so it moves its own.
     const mergedIntoSyncId = await loadParentSyncId(req, t, keepId);
     for (const id of ids) await deleteRow(req, t, id, { payload: () => ({ mergedIntoSyncId }) });
   } catch (error) {
@@ -114,7 +114,7 @@ async function hasTransfers(work: Work, branchIds: number[]): Promise<boolean> {
   return found !== undefined;
 }
 
-/** The names of those who oversee no other branches: whom the merged ones are passed on to is for the shop to say. */
+/** The names of people who oversee only these branches. The shop has to decide which ones they oversee next. */
 async function overseersOfOnly(work: Work, branchIds: number[]): Promise<string[]> {
   const scopes = userBranchScopesTable;
   const people = await work.db
@@ -161,7 +161,10 @@ function branchName(value: unknown): string {
   return optionalText(value) ?? refuse(400, 'Branch name is required.');
 }
 
-/** All that names its branch by number alone. But for the stock, what the database itself ties to a branch goes with it. */
+/**
+ * Tables that store the id of a branch without a foreign key. In all others, the database itself deletes or clears what
+ * belongs to a deleted branch, except for what `clearBranches` moves.
+ */
 const RECORDS = [
   ordersTable,
   cashFundsTable,
@@ -175,8 +178,8 @@ const RECORDS = [
 ];
 
 /**
- * Before branches are deleted: their records and goods go to the one that they are merged into, else to the main one.
- * Staff who were tied to a branch that is not continued anywhere may work at all.
+ * Empties branches that are about to be deleted. Their records and goods move to the branch that they are merged into,
+ * or else to the main one. Without a merge, their staff are no longer tied to any branch.
  */
 export async function clearBranches(work: Work, branchIds: number[], mergedInto?: number): Promise<void> {
   const heir = mergedInto ?? (await mainBranchId(work));
@@ -188,7 +191,7 @@ export async function clearBranches(work: Work, branchIds: number[], mergedInto?
       .where(and(ofAccount(work, table), inArray(table.branchId, branchIds)));
     announceTable(work, table);
   }
-  // A device may delete a branch before it hears of a transfer that was made meanwhile.
+  // A device may delete a branch before it receives a transfer that was made on another device.
   for (const end of ['fromBranchId', 'toBranchId'] as const) {
     const isTheirs = and(ofAccount(work, stockTransfersTable), inArray(stockTransfersTable[end], branchIds));
     await work.silent
@@ -202,7 +205,7 @@ export async function clearBranches(work: Work, branchIds: number[], mergedInto?
   await passOnAvailability(work, branchIds, heir);
   const tied = inArray(usersTable.branchId, branchIds);
   await updateRows(work, usersTable, tied, { branchId: mergedInto ?? null }, changedStaff(work));
-  // Without a branch a holiday would be one of everybody.
+  // A holiday without a branch would apply to everybody.
   const theirHolidays = inArray(holidaysTable.branchId, branchIds);
   if (mergedInto) {
     const branch = { branchId: mergedInto, branchSyncId: await loadParentSyncId(work, t, mergedInto) };
@@ -212,7 +215,10 @@ export async function clearBranches(work: Work, branchIds: number[], mergedInto?
   }
 }
 
-/** What was counted on shelves that are being cleared says nothing about those of another branch. */
+/**
+ * Cancels open stock takes of branches that are being emptied. Their counts say nothing about the shelves of another
+ * branch.
+ */
 async function cancelCounts(work: Work, branchIds: number[]): Promise<void> {
   const s = stockTakeSessionsTable;
   const { userId: cancelledBy, userName: cancelledByName } = work.session;

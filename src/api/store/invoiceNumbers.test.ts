@@ -21,7 +21,7 @@ async function register(deviceId: string, registration: object) {
 
 const REGISTRATION = { birMin: 'MIN-1', birPtuNumber: 'PTU-1', birSerial: 'SN-1', birValidUntil: '2027-12-31' };
 
-test('fifty invoices at once get fifty numbers without a gap, and a retired terminal none', async () => {
+test('fifty invoices at the same time get fifty numbers without a gap', async () => {
   const till = await shop.signedIn('cashier');
   expect((await draw(till)).body.error).toMatch(/^This terminal is not registered/);
   await register(till.deviceId, REGISTRATION);
@@ -37,14 +37,14 @@ test('fifty invoices at once get fifty numbers without a gap, and a retired term
   expect((await draw(till)).body).toEqual({ counter: 51, min: 'MIN-1', ptuNumber: 'PTU-1', serial: 'SN-1' });
 });
 
-test('one device goes on with the first registration of the shop, once that is complete', async () => {
+test('only one device takes over the registration of older versions', async () => {
   const [first, second] = [await shop.signedIn('cashier'), await shop.signedIn('cashier')];
   const { database } = shop;
   await owner.get('/api/settings');
   await database.run("UPDATE pos_settings SET bir_min = 'M', bir_ptu_number = 'P', bir_receipt_counter = 57");
   expect((await draw(first)).status).toBe(400);
   await database.run("UPDATE pos_settings SET bir_serial = 'S'");
-  // Given to a device by hand it is no other one's.
+  // If an administrator has given the number to a device, no other can take it over.
   const given = await shop.signedIn('cashier');
   await register(given.deviceId, { ...REGISTRATION, birMin: 'M' });
   expect((await draw(first)).status).toBe(400);
@@ -56,7 +56,7 @@ test('one device goes on with the first registration of the shop, once that is c
   expect((await draw(adopter)).body.counter).toBe(59);
 });
 
-test('a phone gets its registration, numbers its invoices without a connection, and never goes back', async () => {
+test('a phone numbers its invoices without a connection, and never repeats a number', async () => {
   const phone = await startTestPhone(shop.url);
   await phone.ask('POST', '/auth/login', { username: 'admin', password: PASSWORD });
   await register(phone.id, { ...REGISTRATION, birMin: 'MIN-2' });
@@ -71,7 +71,7 @@ test('a phone gets its registration, numbers its invoices without a connection, 
   for (const { database } of [shop, phone]) expect(await database.all(counter, [phone.id])).toEqual([[2, 'SN-2']]);
   expect(await number()).toBe(3);
 
-  // The till beside it is given up, and the phone takes over its book.
+  // Another till is given up, and the phone continues its numbers.
   const till = await shop.signedIn('cashier');
   await register(till.deviceId, { ...REGISTRATION, birMin: 'MIN-3' });
   for (let drawn = 0; drawn < 5; drawn++) await draw(till);
@@ -81,7 +81,7 @@ test('a phone gets its registration, numbers its invoices without a connection, 
   expect(await number()).toBe(6);
 });
 
-test('a sale has one invoice number, whoever asks for it and however often', async () => {
+test('a sale has only one invoice number, even if several devices ask for it', async () => {
   const tills = [await shop.signedIn('cashier'), await shop.signedIn('cashier')];
   const [till] = tills as [TestBrowser];
   for (const [at, { deviceId }] of tills.entries()) await register(deviceId, { ...REGISTRATION, birMin: `MIN-T${at}` });
@@ -105,12 +105,12 @@ test('a sale has one invoice number, whoever asks for it and however often', asy
   for (const { body } of answers) expect(body).toEqual(first);
   expect((await till.get(`/api/orders/${id}`)).body).toMatchObject(first);
 
-  // What came back gets none, and no number is lost for it.
+  // A voided sale gets no number, and none is lost.
   const { id: returned } = (await till.post('/api/orders', sale())).body;
   await till.post(`/api/orders/${returned}/void`);
   expect((await number(till, returned)).status).toBe(409);
 
-  // A phone numbers what it has sold itself, also without a connection, and nobody else does.
+  // Only the phone itself can number its own sales, also without a connection.
   await phone.goOnline(true);
   await phone.goOnline(false);
   const { id: own } = await phone.ask('POST', '/orders', sale());
@@ -124,7 +124,7 @@ test('a sale has one invoice number, whoever asks for it and however often', asy
   });
 });
 
-test('a till that became a new device goes on with the numbers of its machine', async () => {
+test('a till that became a new device continues the numbers of its machine', async () => {
   const machine = { ...REGISTRATION, birMin: 'MIN-4' };
   const tills = [await shop.signedIn('cashier'), await shop.signedIn('cashier')];
   const drawn = [];
@@ -134,7 +134,7 @@ test('a till that became a new device goes on with the numbers of its machine', 
   }
   expect(drawn).toEqual([1, 2, 3, 4]);
 
-  // Of another machine only a sale still tells.
+  // The number of another machine is only known from a sale.
   await shop.db.insert(ordersTable).values({
     orvekAccountId: 2,
     branchId: 1,

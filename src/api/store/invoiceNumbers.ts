@@ -9,7 +9,7 @@ import { refuse } from '../frame/response.ts';
 import type { Handler } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
 
-/** Gives the device that asks the next number of its own tax invoices. Once given, a number never comes again. */
+/** Gives the calling device the next number for its own tax invoices. No number is ever given twice. */
 export const drawInvoiceNumber: Handler = async (req, res) => {
   res.json<InvoiceNumber>(await nextInvoiceNumber(req));
 };
@@ -28,7 +28,10 @@ const NOT_REGISTERED =
 
 type Terminal = typeof t.$inferSelect;
 
-/** What is refused afterwards has not counted: the request is undone as a whole. */
+/**
+ * Takes the next number. If the request is refused later, the number is not used up, because the whole request is
+ * undone.
+ */
 async function countUp(work: Work, deviceId: string): Promise<Terminal | undefined> {
   const [terminal] = await work.silent
     .update(t)
@@ -45,7 +48,7 @@ async function countUp(work: Work, deviceId: string): Promise<Terminal | undefin
   return terminal;
 }
 
-/** Before each device had a registration of its own, the shop had one. The first device to ask goes on with it. */
+/** Older versions had a single registration for the whole shop. The first device that asks takes it over. */
 async function adoptFirstRegistration(work: Work, deviceId: string): Promise<Terminal | undefined> {
   const first = await takeFirstRegistration(work);
   if (!first?.birMin || !first.birPtuNumber || !first.birSerial) return undefined;
@@ -61,7 +64,10 @@ async function adoptFirstRegistration(work: Work, deviceId: string): Promise<Ter
   });
 }
 
-/** Nothing once somebody has taken it, or an administrator has given its number to a device. */
+/**
+ * Takes the registration from older versions, which can be done only once. Undefined if it was taken before, or if an
+ * administrator has given its number to a device.
+ */
 export async function takeFirstRegistration(work: Work): Promise<typeof settings.$inferSelect | undefined> {
   const registered = work.db
     .select({ min: t.birMin })
@@ -77,8 +83,8 @@ export async function takeFirstRegistration(work: Work): Promise<typeof settings
 }
 
 /**
- * The last invoice number under a machine identification number, whichever device has printed it: a till whose browser
- * data was cleared is a new device, but goes on with the book of the old one.
+ * The last invoice number under a machine identification number, on whichever device. A till whose browser data was
+ * cleared is a new device, but it continues the numbers of the old one.
  */
 export async function lastNumberOf(work: Work, min: string): Promise<number> {
   const counters = await Promise.all([

@@ -13,7 +13,7 @@ beforeAll(async () => {
 });
 afterAll(() => shop.close());
 
-test('every device that reads the settings gets into their list, also when several come at once', async () => {
+test('every device that reads the settings is added to the list of devices once', async () => {
   const browsers = await Promise.all([shop.signedIn(), shop.signedIn('cashier'), shop.signedIn('staff')]);
   const answers = await Promise.all(browsers.map((browser) => browser.get('/api/settings')));
   expect(new Set(answers.map(({ body }) => body.id)).size).toBe(1);
@@ -27,7 +27,7 @@ test('every device that reads the settings gets into their list, also when sever
   expect(new Set(body.knownDevices)).toEqual(new Set(listed));
 });
 
-test('a browser that holds the settings gets them again only after a change', async () => {
+test('a browser with cached settings gets them again only after a change', async () => {
   const etag = (await admin.get('/api/settings')).headers.get('etag')!;
   const ask = () => admin.get('/api/settings', { 'if-none-match': etag });
   expect((await ask()).status).toBe(304);
@@ -73,7 +73,7 @@ test.each([
       ],
     },
   ],
-])('%j is kept as %j', async (sent, kept) => {
+])('%j is stored as %j', async (sent, kept) => {
   expect(await admin.put('/api/settings', sent)).toMatchObject({ status: 200, body: kept });
 });
 
@@ -104,7 +104,7 @@ test.each([
   expect((await admin.get('/api/settings')).body).toEqual(before.body);
 });
 
-test('settings are changed by who runs the shop, for that shop', async () => {
+test('only people who run the shop can change its settings', async () => {
   const cashier = await shop.signedIn('cashier');
   expect(await cashier.put('/api/settings', { storeName: 'Mine' })).toMatchObject({
     status: 403,
@@ -115,7 +115,7 @@ test('settings are changed by who runs the shop, for that shop', async () => {
   expect((await admin.get('/api/settings')).body.storeName).not.toBe('Elsewhere');
 });
 
-test('the region of the server decides on the receipts that it allows', async () => {
+test('the region of the server decides which receipt templates are allowed', async () => {
   const refusal = "BIR receipt templates aren't available on this deployment.";
   expect((await admin.put('/api/settings', { receiptTemplate: 'bir_vat', lateMultiplier: 99 })).body.error).toBe(
     refusal,
@@ -132,7 +132,7 @@ test('the region of the server decides on the receipts that it allows', async ()
   await philippine.close();
 });
 
-test('of a saved form only what changed travels, and a changed invoice identity leaves a trail', async () => {
+test('only the changed settings of a saved form are sent to other devices', async () => {
   const device = await startTestDevice();
   const form = (await device.ask('GET', '/settings')).body;
   expect(device.takeOutbox()).toMatchObject([
@@ -162,7 +162,7 @@ test('of a saved form only what changed travels, and a changed invoice identity 
   });
 });
 
-test('a handler reads the settings that it names; what cannot be read was never set', async () => {
+test('a setting that cannot be read has its default', async () => {
   const device = await startTestDevice();
   const read = () =>
     device.write((work) => readSettings(work, 'vatRate', 'lateMultiplier', 'expenseCategories', 'birValidUntil'));

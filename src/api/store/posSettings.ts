@@ -34,7 +34,7 @@ posSettings.put('/', requireRight('supervise'), async (req, res) => {
 
 posSettings.post('/bir-next-receipt-no', drawInvoiceNumber);
 
-/** A device takes its place in the list when it first reads the settings. */
+/** Adds a device to the list of known devices when it first reads the settings. */
 async function registerDevice(req: RouteRequest, _res: RouteResponse, next: Next): Promise<void> {
   const id = deviceIdOf(req);
   if (id && !(await knowsDevice(req, id))) {
@@ -53,7 +53,10 @@ async function knowsDevice(work: Work, id: string): Promise<boolean> {
   return knownDevices.some((device) => device.id === id);
 }
 
-/** Where the law asks for registered invoices there is nothing else, and elsewhere nobody begins with them. */
+/**
+ * Refuses a receipt template that is not allowed in the region of the server. In the Philippines, only registered
+ * invoices are allowed. Elsewhere, no shop can begin with them.
+ */
 function refuseReceiptTemplate({ deploymentRegion }: Host, before: ReceiptTemplate, wanted: ReceiptTemplate): void {
   if (deploymentRegion === 'ph' && wanted === 'orvek') {
     refuse(
@@ -66,7 +69,7 @@ function refuseReceiptTemplate({ deploymentRegion }: Host, before: ReceiptTempla
   }
 }
 
-/** Who changed what is printed on registered invoices. */
+/** Records who changed something that is printed on registered invoices. */
 async function keepTrail(work: Work, before: SettingsRow, changes: Partial<SettingsRow>): Promise<void> {
   const keys = INVOICE_IDENTITY.filter((key) => key in changes);
   if (keys.length === 0) return;

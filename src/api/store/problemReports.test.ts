@@ -12,7 +12,7 @@ afterAll(() => shop.close());
 
 const report = { title: 'No sound', description: 'The drawer opens in silence.', category: 'Bug' };
 
-test('who helps the shop gets each report as a mail', async () => {
+test('each report is mailed to the support address', async () => {
   const cashier = await shop.signedIn('cashier');
   expect((await cashier.post('/api/reports', report)).status).toBe(201);
   await expect.poll(shop.mails).toHaveLength(1);
@@ -29,7 +29,7 @@ test('who helps the shop gets each report as a mail', async () => {
   expect((await shop.mails()).at(-1)).toContain('From the phone');
 });
 
-test('strangers can neither flood the shop with reports nor fill its disk', async () => {
+test('reports without an account are limited in rate and number', async () => {
   const old = Array.from({ length: 150 }, (_, id) => ({ ...report, id: id + 1000, syncId: `old ${id}` }));
   await shop.db.insert(t).values(old);
   const answers = await Promise.all(Array.from({ length: 30 }, () => shop.browser().post('/api/reports', report)));

@@ -10,7 +10,7 @@ import type { RouteRequest } from '../frame/request.ts';
 import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
 
-/** What users tell the makers: faults, wishes and questions, also before anybody has signed in. */
+/** Reports from users: faults, wishes and questions. They can also be sent before signing in. */
 export const problemReports = Router();
 
 const ALLOWED_CATEGORIES = ['bug', 'feature', 'ui', 'performance', 'question', 'other'];
@@ -70,7 +70,7 @@ problemReports.post('/', limitPerAddress('report'), async (req, res) => {
   }
 });
 
-/** Anybody can send reports without an account, so they must not fill the disk. */
+/** Deletes all but the latest reports without an account. Anybody can send these, so they must not fill the disk. */
 async function forgetOldest({ db, silent }: Work): Promise<void> {
   const t = bugReportsTable;
   const isOfNobody = isNull(t.orvekAccountId);
@@ -78,7 +78,7 @@ async function forgetOldest({ db, silent }: Work): Promise<void> {
   await silent.delete(t).where(and(isOfNobody, notInArray(t.id, latest)));
 }
 
-/** To whoever helps the shop; else nobody would read it. */
+/** Mails a report to the people who support the shop, because nobody would see it otherwise. */
 export function mailReport(work: Work, report: typeof bugReportsTable.$inferSelect): void {
   const { supportEmail: to } = work.host;
   if (!to) return;

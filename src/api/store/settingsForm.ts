@@ -6,7 +6,7 @@ import { type FieldReader, isImage, isNumeric, oneOf, optionalText, readFields, 
 import type { Body } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 
-/** What a request sets, as it is stored. `check` refuses a receipt that may not be chosen here. */
+/** Reads settings from a request, as they are stored. `check` refuses a receipt template that can't be chosen here. */
 export function readSettingsForm(body: Body, check: (template: ReceiptTemplate) => void) {
   const receiptTemplate = (value: unknown, key: string) => {
     const template = fields.receiptTemplate(value, key);
@@ -74,7 +74,7 @@ function amount(max?: number) {
     String(notNegative(isNumeric(value) ? Number(value) : undefined, key, max));
 }
 
-/** Of the loyalty programme, where "5 points" counts as 5. */
+/** A number of the loyalty programme. "5 points" is read as 5. */
 function rate(max?: number) {
   return (value: unknown, key: string): string => String(notNegative(readNumber(String(value)), key, max));
 }
@@ -98,7 +98,7 @@ function whole(min: number, max: number) {
   return (value: unknown, key: string): number => between(min, max, value, key, 'a whole number');
 }
 
-/** Here an empty field is 0. */
+/** A number within limits. An empty field is 0. */
 function between(min: number, max: number, value: unknown, key: string, kind = 'a number'): number {
   const number = typeof value === 'object' && value !== null ? Number.NaN : Number(value);
   const isFine = number >= min && number <= max && (kind === 'a number' || Number.isInteger(number));
@@ -121,7 +121,7 @@ function expenseCategories(value: unknown): string[] {
   return names.size > 0 ? [...names.values()] : refuse(400, 'At least one expense category is required.');
 }
 
-/** Registers and orders name an account by its id, which therefore never changes. */
+/** Registers and sales refer to an account by its id, so the id never changes. */
 function ewalletAccounts(value: unknown): EwalletAccount[] {
   if (!Array.isArray(value)) refuse(400, 'ewalletAccounts must be an array.');
   return value.flatMap((entry) => {

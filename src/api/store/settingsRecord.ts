@@ -8,8 +8,8 @@ import { announceTable, enqueueOutbox, insertRow, ofAccount, rowOfAccount } from
 import type { Work } from '../frame/work.ts';
 
 /**
- * The account's settings: those named, or all. Name what you need where it has to be fast, for the record holds the
- * logo and the QR codes. An account that has no record yet gets one with the usual settings.
+ * The account's settings: those in `keys`, or all. Name them where it has to be fast, because the record also holds the
+ * logo and the QR codes. An account without a record gets one with the usual settings.
  */
 export async function readSettings<K extends keyof PosSettings = keyof PosSettings>(
   work: Work,
@@ -28,7 +28,7 @@ export async function readSettings<K extends keyof PosSettings = keyof PosSettin
 
 const { syncId, orvekAccountId, updatedAt, configUpdatedAt, birTerminalsMigratedAt, ...columns } = getTableColumns(t);
 
-/** How each setting is read. What can't be read counts as never set. */
+/** How each setting is read. One that can't be read gets its default. */
 const answered = {
   ...columns,
   vatRate: number(t.vatRate),
@@ -64,22 +64,26 @@ function list<T>(column: AnyColumn, otherwise: T[]) {
 
 export type SettingsRow = typeof t.$inferSelect;
 
-/** The record as it is stored, for changing it. */
+/** The stored record, for changing it. It is created if there is none. */
 export async function settingsRow(work: Work): Promise<SettingsRow> {
   const row = await work.db.select().from(t).where(ofAccount(work, t)).get();
   if (row) return row;
   const receiptTemplate = work.host.deploymentRegion === 'ph' ? 'bir_nonvat' : 'orvek';
-  // A phone may make this record before the shop's own has reached it: whatever was ever set is newer.
+  // A phone may create this record before it receives the shop's own. With this time, every setting that somebody has
+  // made is newer.
   const unset = { receiptTemplate, configUpdatedAt: new Date(0) } as const;
   return insertRow(work, t, unset, { payload: (created) => ({ ...CONFIGURATION, ...created }) });
 }
 
-/** Marks what is merged by the time of the last setting; the invoice counter of the same record is not. */
+/**
+ * Marks a change that is merged by the time of the last setting. The invoice counter in the same record is merged in
+ * another way.
+ */
 const CONFIGURATION = { __posSettingsKind: 'config' };
 
 /**
- * Stores what differs from `before`, and gives just that. Nothing else travels, so that a device which saves its whole
- * form does not undo what was set on another.
+ * Stores the settings that differ from `before`, and returns them. Only these are sent to other devices, so a device
+ * that saves its whole form doesn't undo what was set on another.
  */
 export async function changeSettings(
   work: Work,
@@ -91,7 +95,7 @@ export async function changeSettings(
   const changed = Object.entries(wanted).filter(differs);
   const changes: Partial<SettingsRow> = Object.fromEntries(changed);
   const { id, syncId, orvekAccountId, configUpdatedAt } = before;
-  // After the change before it, whatever the clock says.
+  // Always later than the last change, even if the clock went back.
   const now = new Date(Math.max(Date.now(), Number(configUpdatedAt) + 1));
   const written = { ...changes, configUpdatedAt: now, updatedAt: now };
   await work.silent

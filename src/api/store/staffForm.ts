@@ -7,10 +7,10 @@ import type { Body } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import type { Work } from '../frame/work.ts';
 
-/** What a request says about somebody, as it is stored. A value that makes no sense changes nothing. */
+/** Reads the fields of a staff member from a request, as they are stored. An invalid value changes nothing. */
 export const readStaffForm = (body: Body) => ({ ...readFields(body, fields), ...employment(body) });
 
-/** The password, and what `employment`, `requestedPlaces` and the route itself read. */
+/** Fields that are read separately: by `employment`, `requestedPlaces` or the route. */
 type ReadApart =
   'password' | 'employmentStatus' | 'terminatedAt' | 'branchId' | 'positionId' | 'departmentId' | 'branchScopeIds';
 
@@ -45,7 +45,7 @@ function hundredths(value: unknown): number | undefined {
   return Number.isFinite(number) && number >= 0 ? Math.round(number * 100) / 100 : undefined;
 }
 
-/** Whoever no longer works here can't sign in; whoever is back can. */
+/** Reads the employment status. People who have left can't sign in, and people who come back can again. */
 function employment({ employmentStatus, terminatedAt }: Body) {
   const status = known(EMPLOYMENT_STATUSES)(employmentStatus);
   if (!status) return {};
@@ -55,8 +55,8 @@ function employment({ employmentStatus, terminatedAt }: Body) {
 }
 
 /**
- * Where a request places somebody; a position brings its role. A new staff member may do without a position or
- * department that this account doesn't have.
+ * Reads the branch, position and department of a staff member. A position brings its role. If it doesn't belong to this
+ * account, a position or department is refused in an edit, but ignored for a new staff member.
  */
 export async function requestedPlaces(work: Work, { branchId, positionId, departmentId }: Body, isNew: boolean) {
   const unknown = (what: string) => `${what} does not belong to this account.`;
@@ -72,16 +72,19 @@ export async function requestedPlaces(work: Work, { branchId, positionId, depart
   };
 }
 
-/** Of whom a request speaks. */
+/** The id of the person whom a request is about. */
 export function requestedUserId({ userId }: Body): number {
   const id = Number(userId);
   return Number.isFinite(id) ? id : refuse(400, 'userId must be a number');
 }
 
-/** What is no number changes nothing. */
+/** An id that is not a number changes nothing. */
 const numeric = (id: unknown): unknown => (Number.isNaN(Number(id)) ? undefined : id);
 
-/** Without an id when the request clears the field, nothing when it doesn't speak of it. */
+/**
+ * The row that a request names. Its id is null if the request clears the field. Undefined if the request doesn't
+ * mention it.
+ */
 async function requestedRow<T extends BusinessTable>(work: Work, table: T, id: unknown, refusal: string | true) {
   if (id === undefined) return undefined;
   if (id === null || id === '') return { id: null, accessLevel: null };

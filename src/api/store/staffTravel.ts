@@ -13,14 +13,14 @@ import {
 import { loadParentSyncId, type Travel } from '../frame/changes.ts';
 import type { Work } from '../frame/work.ts';
 
-/** A new staff member travels with the password, or nobody could sign in with it elsewhere. */
+/** Sends a new staff member to other devices with the hash of their password, so that they can sign in there. */
 export function newStaff(work: Work): Travel<typeof usersTable> {
   return { payload: async (user) => ({ ...user, ...(await parentSyncIds(work, user)) }) };
 }
 
 /**
- * An unchanged password must not undo a newer one. It counts only where the person is not known yet, because the username
- * was taken there before it was changed.
+ * Sends a changed staff member to other devices. Their password was not changed, so it must not replace a newer one. It
+ * is used only where the person is not known yet, because somebody there already had their old username.
  */
 export function changedStaff(work: Work): Travel<typeof usersTable> {
   return {
@@ -32,7 +32,7 @@ export function changedStaff(work: Work): Travel<typeof usersTable> {
   };
 }
 
-/** What belongs to a person names them by the id that they have on all devices. */
+/** Sends a row that belongs to a person to other devices, with the sync id of the person. */
 export function ofPerson(work: Work): Travel<TableOfPeople> {
   return { payload: async (row) => ({ ...row, userSyncId: await loadParentSyncId(work, usersTable, row.userId) }) };
 }

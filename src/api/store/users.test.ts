@@ -25,13 +25,13 @@ async function hire(form: object = {}) {
   return admin.post('/api/users', person);
 }
 
-/** As somebody finds them in the list, if they are there. */
+/** The person as they appear in somebody's list of staff; undefined if they don't. */
 async function listed({ id }: { id: number }, browser = admin, query = '') {
   const { body } = await browser.get(`/api/users${query}`);
   return body.find((user: { id: number }) => user.id === id);
 }
 
-test('a new cashier signs in with the name in any letter case, and later with the new password only', async () => {
+test('a cashier signs in with the username in any letter case, and only with the newest password', async () => {
   const { status, body } = await hire({ username: ' Carla ' });
   expect(status).toBe(201);
   expect(body).toEqual({
@@ -93,12 +93,12 @@ test.each([
   [409, 'Username already exists', { username: 'Dina' }],
   [409, 'Another staff member already has this badge code.', { barcode: 'STAFF-d' }],
   [400, 'Branch does not belong to this account.', { branchId: 3 }],
-])('nobody is hired: %i "%s"', async (status, error, form) => {
+])('a new staff member is refused: %i "%s"', async (status, error, form) => {
   await hire({ username: 'dina', barcode: 'Staff-D' });
   expect(await hire(form)).toMatchObject({ status, body: { error } });
 });
 
-test('somebody sent again after a lost answer is there once, with what was corrected meanwhile', async () => {
+test('a retry adds no second staff member, and saves what was corrected', async () => {
   const first = await hire({ syncId: 'fe', username: 'fe' });
   const again = await hire({ syncId: 'fe', username: 'fe', payRate: '80', password: 'efgh' });
   expect(again).toMatchObject({ status: 201, body: first.body });
@@ -106,7 +106,7 @@ test('somebody sent again after a lost answer is there once, with what was corre
   await shop.browser().signIn('owner2@example.com', 'fe', 'efgh');
 });
 
-test('an edit is refused what belongs to somebody else, a new person goes without it', async () => {
+test('a position of another account is refused in an edit, and ignored for a new staff member', async () => {
   const { body } = await hire({ username: 'Emil', positionId: 6, departmentId: 6 });
   const edit = async (form: object) => (await admin.put(`/api/users/${body.id}`, form)).body;
   expect(await edit({ positionId: 6 })).toEqual({ error: 'Position does not belong to this account.' });
@@ -131,7 +131,7 @@ test.each([
   [{ active: 0 }, "Can't deactivate this user", `${main('deactivated')}${editable}`],
   [{ employmentStatus: 'terminated' }, "Can't deactivate this user", `${main('deactivated')}${editable}`],
   [undefined, "Can't delete this user", `${main('deleted')}.`],
-])('the Main Admin and the last admin stay what they are: %j', async (edit, cannot, isMain) => {
+])('the Main Admin and the last active Admin cannot be demoted or removed: %j', async (edit, cannot, isMain) => {
   const other = await startTestDevice();
   const act = async () => (await other.ask(edit ? 'PUT' : 'DELETE', '/users/2', edit)).body?.error;
   const db = queries(other.database);
@@ -147,7 +147,7 @@ test.each([
   expect(await act()).toBeUndefined();
 });
 
-test('pay, badge and personal details are for the person and for who runs the shop', async () => {
+test('only the person and the people who run the shop see pay, badge and personal details', async () => {
   const details = { payRate: '75.00', barcode: 'SECRET', address: 'Rizal St. 5', emergencyContactPhone: '0917' };
   const { body } = await hire(details);
   const [cashier, manager] = [await shop.signedIn('cashier', { payRate: '80.00' }), await shop.signedIn('manager')];
@@ -157,7 +157,7 @@ test('pay, badge and personal details are for the person and for who runs the sh
   expect(await listed(body, cashier)).toEqual({ ...seen, ...hidden });
   expect(await listed(cashier.user, cashier)).toMatchObject({ payRate: '80.00' });
 
-  // Who looks after branches sees those of the people there.
+  // People who oversee branches see the details of the staff there.
   const [ours, theirs] = shop.branchIds;
   const overseer = await shop.signedIn('multibranch');
   await admin.put(`/api/users/${overseer.user.id}`, { branchScopeIds: [ours] });
@@ -169,13 +169,13 @@ test('pay, badge and personal details are for the person and for who runs the sh
   expect((await cashier.delete(`/api/users/${body.id}`)).status).toBe(403);
 });
 
-test('who has left is listed only when asked for', async () => {
+test('people who have left are listed only on request', async () => {
   const { body } = await hire({ employmentStatus: 'terminated' });
   expect(await listed(body)).toBeUndefined();
   expect(await listed(body, admin, '?includeTerminated=true')).toMatchObject({ active: false });
 });
 
-test('the branches that somebody oversees travel one by one, a password only when it is new', async () => {
+test('a password is sent to other devices only if it is new', async () => {
   const device = await startTestDevice();
   const form = { username: 'mara', fullName: 'Mara', role: 'multibranch', password: 'abcd' };
   const { body } = await device.ask('POST', '/users', { ...form, branchScopeIds: [1, '1', 3, 'x'] });
