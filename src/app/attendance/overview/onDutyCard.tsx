@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import type { AttendanceRecord } from '../../../domain/attendance/records.ts';
 import { formatClockTime } from '../../../domain/dates.ts';
+import { ROLE_ACCESS, type Role } from '../../../domain/people.ts';
 import type { StaffUser } from '../../../domain/store/staff.ts';
 import { useAuth } from '../../shell/auth.ts';
 import { refresh } from '../../shell/queries.ts';
@@ -136,7 +137,7 @@ function useColumns(staff: readonly StaffUser[]): Column<AttendanceRecord>[] {
               <span className="block truncate font-medium">{userName}</span>
               {person && (
                 <span className="flex items-center gap-1.5 text-xs font-normal text-ink-2">
-                  <RoleBadge role={person.role} /> {position}
+                  <RoleBadge role={person.role} /> {!isNamedLike(person.role, position) && position}
                 </span>
               )}
             </span>
@@ -175,3 +176,7 @@ function useColumns(staff: readonly StaffUser[]): Column<AttendanceRecord>[] {
     },
   ];
 }
+
+/** Whether the position only repeats the role: "cashier Cashier" reads like a mistake. */
+const isNamedLike = (role: Role, position?: string) =>
+  position?.toLowerCase() === ROLE_ACCESS[role].label.toLowerCase();
