@@ -127,13 +127,20 @@ test('goods that a cashier paid for become an order, and the rent of the month a
 
 test('two people work on one order: nothing is counted in twice, and neither undoes what the other has written', async () => {
   const [owner, manager] = [await open.shop.signedIn(), await open.shop.signedIn('manager')];
-  const { body: rice } = await owner.post('/api/products', { name: 'Rice', costPrice: 50, pricePiece: 60 });
+  const { body: rice } = await owner.post('/api/products', {
+    name: 'Rice',
+    costPrice: 50,
+    pricePiece: 60,
+    reorderPoint: 5,
+  });
   const line = { productId: rice.id, productName: 'Rice', quantity: 10, unitCost: 50, orderMode: 'retail' };
   const form = { supplier: 'Lumbra Mill', items: [line], branchId: 1 };
   const path = `/api/purchase-orders/${(await owner.post('/api/purchase-orders', form)).body.id}`;
   const page = await open.pageOf(manager, '/purchases', { viewport: { width: 390, height: 844 } });
   const order = page.getByRole('article', { name: 'Lumbra Mill' });
   const dialog = page.getByRole('dialog');
+  // On a phone they would fill the screen.
+  await page.getByRole('button', { name: 'Reorder Suggestions', expanded: false }).waitFor();
 
   await order.getByRole('button', { name: 'Edit' }).click();
   await dialog.getByLabel('Contact / Phone').fill('0917-123-4567');

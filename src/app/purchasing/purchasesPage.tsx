@@ -135,7 +135,7 @@ export default function PurchasesPage() {
             onApproval={showApproval}
           />
         )}
-        {isReckoning && <div className="h-55" />}
+        {isReckoning && <div className="h-55 phone:h-14.5 low:h-11.5 enlarged:h-11.5" />}
         {suggestions.length > 0 && <ReorderSuggestionsPanel suggestions={suggestions} />}
         <Tabs label="Purchases" className="pur-main-tabs" tabs={tabs} chosen={tab} onChange={setTab}>
           <div className="space-y-3 pt-3">

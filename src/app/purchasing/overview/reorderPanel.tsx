@@ -12,6 +12,8 @@ import {
   cx,
   ErrorLine,
   Field,
+  isLowWindow,
+  isPhoneLayout,
   Loaded,
   look,
   NumberField,
@@ -28,7 +30,8 @@ import { OrderDialog } from '../orders/orderDialog.tsx';
 /** What to buy again, and from whom. */
 export function ReorderSuggestionsPanel({ suggestions }: { suggestions: readonly ReorderSuggestion[] }) {
   const { may } = useAuth();
-  const [isOpen, setOpen] = useState(true);
+  // Where it would fill the screen, the orders below it come first.
+  const [isOpen, setOpen] = useState(() => !isPhoneLayout() && !isLowWindow());
   const [isTuning, setTuning] = useState(false);
   const settings = useSettings();
   const groups = bySupplier(suggestions);
@@ -70,7 +73,7 @@ export function ReorderSuggestionsPanel({ suggestions }: { suggestions: readonly
         </Loaded>
       )}
       {isOpen && (
-        <div className="max-h-44 divide-y divide-line finger:max-h-46 overflow-y-auto">
+        <div className="divide-y divide-line wide:max-h-44 finger:max-h-46 wide:overflow-y-auto">
           {groups.map((group) => (
             <Group key={group.supplierId} group={group} />
           ))}
