@@ -13,7 +13,7 @@ export function Totals({ totals }: { totals: CartTotals }) {
       )}
       <div className={cx('mt-1 flex items-baseline gap-3', refundDue && 'text-accent-strong')}>
         <dt className="text-base font-semibold">{refundDue ? 'REFUND DUE' : 'TOTAL'}</dt>
-        <dd className="flex flex-1 text-2xl font-semibold">
+        <dd className="flex flex-1 text-3xl font-semibold low:text-2xl enlarged:text-2xl">
           <Amount>{formatSignedMoney(amountDue)}</Amount>
         </dd>
       </div>
