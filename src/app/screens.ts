@@ -28,6 +28,8 @@ export interface Screen {
   label?: string;
   icon?: LucideIcon;
   right?: Right | 'operateTheService';
+  /** Has a small gap before it in a long menu. */
+  startsGroup?: true;
   /** Stands by itself, for people who are not signed in. */
   open?: boolean;
 }
@@ -50,6 +52,7 @@ export const screens: readonly Screen[] = [
   },
   {
     path: '/orders',
+    startsGroup: true,
     label: 'Sales History',
     icon: ClipboardList,
     right: 'useTill',
@@ -71,6 +74,7 @@ export const screens: readonly Screen[] = [
   },
   {
     path: '/inventory',
+    startsGroup: true,
     label: 'Inventory',
     icon: Package,
     right: 'useTill',
@@ -99,6 +103,7 @@ export const screens: readonly Screen[] = [
   },
   {
     path: '/fund',
+    startsGroup: true,
     label: 'Fund',
     icon: Landmark,
     right: 'runTheStore',
@@ -120,6 +125,7 @@ export const screens: readonly Screen[] = [
   },
   {
     path: '/attendance',
+    startsGroup: true,
     label: 'Attendance',
     icon: CalendarDays,
     right: 'seeOwnWork',

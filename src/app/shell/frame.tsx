@@ -1,5 +1,5 @@
 import { Menu as MenuIcon, Smartphone, X } from 'lucide-react';
-import { lazy, type ReactNode, Suspense, useRef, useState } from 'react';
+import { Fragment, lazy, type ReactNode, Suspense, useRef, useState } from 'react';
 import { Link, useLocation } from 'wouter';
 import { maySell } from '../../domain/people.ts';
 import { useShortBarcodes } from '../catalog/api.ts';
@@ -76,15 +76,18 @@ export function AppLayout({ children }: { children: ReactNode }) {
               // Scroll the menu sideways with the wheel, because most mice can't do that themselves.
               onWheel={({ deltaY, currentTarget }) => currentTarget.scrollBy(deltaY, 0)}
             >
-              {menu.map(({ path: to, label }) => (
-                <Link
-                  key={to}
-                  href={to}
-                  aria-current={to === path ? 'page' : undefined}
-                  className="relative inline-flex h-11 shrink-0 items-center rounded-md px-1.75 text-sm font-medium whitespace-nowrap text-ink-2 -outline-offset-2 hover:text-ink aria-[current]:font-semibold aria-[current]:text-ink aria-[current]:after:absolute aria-[current]:after:inset-x-1.75 aria-[current]:after:bottom-1 aria-[current]:after:h-0.5 aria-[current]:after:rounded-full aria-[current]:after:bg-accent-strong max-[72rem]:h-9 max-[72rem]:px-1.25 max-[72rem]:aria-[current]:after:inset-x-1.25"
-                >
-                  {label}
-                </Link>
+              {menu.map(({ path: to, label, startsGroup }) => (
+                <Fragment key={to}>
+                  {/* Only a long menu needs its groups, and a full row has no room for them. */}
+                  {startsGroup && menu.length > 11 && <span className="w-5.5 max-[76rem]:hidden" />}
+                  <Link
+                    href={to}
+                    aria-current={to === path ? 'page' : undefined}
+                    className="relative inline-flex h-11 shrink-0 items-center rounded-md px-1.75 text-sm font-medium whitespace-nowrap text-ink-2 -outline-offset-2 hover:text-ink aria-[current]:font-semibold aria-[current]:text-ink aria-[current]:after:absolute aria-[current]:after:inset-x-1.75 aria-[current]:after:bottom-1 aria-[current]:after:h-0.5 aria-[current]:after:rounded-full aria-[current]:after:bg-accent-strong max-[72rem]:h-9 max-[72rem]:px-1.25 max-[72rem]:aria-[current]:after:inset-x-1.25"
+                  >
+                    {label}
+                  </Link>
+                </Fragment>
               ))}
             </nav>
             <TopbarClock />
