@@ -241,6 +241,12 @@ test('the sign-in page is there at once, on a slow connection too', async () => 
   const sum = sizes.reduce((total, size) => total + size, 0);
   expect(sum).toBeGreaterThan(0);
   expect(sum).toBeLessThan(200_000);
+  // What only signed-in people see comes for them, before it is shown: by then the connection may be gone.
+  const outlines = (page: Page) =>
+    page.evaluate(() => performance.getEntriesByType('resource').filter(({ name }) => /pictograms/.test(name)).length);
+  expect(await outlines(page)).toBe(0);
+  const till = await signedInPage();
+  await expect.poll(() => outlines(till)).toBeGreaterThan(0);
 });
 
 test('a phone that was opened without HTTPS says where to go, before anybody signs in', async () => {

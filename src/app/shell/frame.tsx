@@ -1,5 +1,5 @@
 import { Menu as MenuIcon, Smartphone, X } from 'lucide-react';
-import { Fragment, lazy, type ReactNode, Suspense, useRef, useState } from 'react';
+import { Fragment, lazy, type ReactNode, Suspense, useEffect, useRef, useState } from 'react';
 import { Link, useLocation } from 'wouter';
 import { maySell } from '../../domain/people.ts';
 import { useShortBarcodes } from '../catalog/api.ts';
@@ -8,6 +8,7 @@ import type { Screen } from '../screens.ts';
 import { useSettings } from '../store/api.ts';
 import {
   cx,
+  fetchOutlines,
   look,
   PLATFORM_THEMES,
   useChosenInView,
@@ -52,6 +53,7 @@ export function AppLayout({ children }: { children: ReactNode }) {
   // Load the settings early, because they have the currency symbol for all amounts.
   useSettings();
   useShortBarcodes();
+  useEffect(fetchOutlines, []);
 
   return (
     <div className="flex h-dvh flex-col overflow-hidden">

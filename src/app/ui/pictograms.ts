@@ -1,8 +1,13 @@
 import pictograms from '../fonts/pictograms.woff2';
 
+/** Fetches the outlines of `Text` before one is shown: by then the connection may be gone. */
+export function fetchOutlines() {
+  document.fonts.load('1em Outlines').catch(() => undefined);
+}
+
 /**
- * A computer without a font for pictograms, as a new Debian, gets the outlines that papers have. All others go on
- * drawing their own, in colours: on many phones that font has no name that a style could ask for.
+ * A computer without a font for pictograms, as a new Debian, gets outlines in select boxes and names too. All others go on
+ * drawing their own there, in colours: on many phones that font has no name that a style could ask for.
  */
 export function completePictograms() {
   const pen = document.createElement('canvas').getContext('2d');

@@ -4,7 +4,8 @@ import { cx, look } from './classes.ts';
 
 /** A text whose emoji ("🖨 Print Receipt") are drawn as outlines in the colour of the text. */
 export function Text({ children }: { children: string }) {
-  const parts = children.split(/(\p{Extended_Pictographic}\uFE0F?)/u);
+  // Keep the U+FE0F of "⚠️" outside of the span: next to its sign it asks the browser for the coloured emoji.
+  const parts = children.split(/(\p{Extended_Pictographic})/u);
   if (parts.length === 1) return children;
   const drawn = parts.map((part, at) => (at % 2 ? createElement('span', { className: 'glyph' }, part) : part));
   return createElement('span', null, ...drawn);
