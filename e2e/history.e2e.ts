@@ -39,8 +39,6 @@ test('a sale has its invoice number for good: on the first print, on copies, and
     await page.getByRole('button', { name: 'Charge ₱50.00' }).waitFor();
     await page.keyboard.press('F10');
     await page.getByRole('dialog', { name: 'Cash Payment' }).waitFor();
-    // What was said of the last receipt covers no change.
-    expect(await page.getByText('BIR fields incomplete').count()).toBe(0);
     await page.keyboard.type('50');
     await page.keyboard.press('Enter');
     await page.getByText('Sale Complete!').waitFor();
@@ -48,11 +46,15 @@ test('a sale has its invoice number for good: on the first print, on copies, and
     await page.waitForTimeout(450);
     await page.getByRole('button', { name: 'Print Receipt' }).click();
   }
+  // It stands there before the first sale, and until the till is registered.
+  const note = page.getByText('BIR fields incomplete (MIN (register this terminal').filter({ visible: true });
+  await note.waitFor();
   await sell();
-  await page.getByText('BIR fields incomplete (MIN (register this terminal').first().waitFor();
   expect(await paper(page, 'Thank you')).not.toContain('SI No');
+  expect(await note.count()).toBe(1);
 
   await owner.put(`/api/devices/${id}/bir`, { birMin: 'M-1', birPtuNumber: 'P-1', birSerial: 'S-1' });
+  await note.waitFor({ state: 'detached' });
   await sell();
   expect(await paper(page, 'SI No: 0000000001')).toContain('VATable Sales\n₱44.64');
 

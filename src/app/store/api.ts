@@ -24,12 +24,15 @@ export async function saveSettings(changes: Partial<PosSettingsForm>) {
 /** Whether this shop is in the Philippines, where the law requires registered invoices. */
 export const useIsPhilippine = () => useAccount()?.deploymentRegion === 'ph';
 
-/** The tax registration of this device for its invoices. */
-export const fetchInvoiceTerminal = () =>
-  queryClient.fetchQuery({
-    queryKey: ['my-bir-terminal'],
-    queryFn: () => get<InvoiceTerminal>('/api/devices/my-bir-terminal'),
-  });
+const invoiceTerminal = {
+  queryKey: ['my-bir-terminal'] as const,
+  queryFn: () => get<InvoiceTerminal>('/api/devices/my-bir-terminal'),
+};
+/** Fetches the tax registration of this device for its invoices. */
+export const fetchInvoiceTerminal = () => queryClient.fetchQuery(invoiceTerminal);
+/** The tax registration of this device, for a screen that shows it. */
+export const useInvoiceTerminal = (isWanted: boolean) =>
+  useQuery({ ...invoiceTerminal, enabled: isWanted, staleTime: Number.POSITIVE_INFINITY });
 
 /** All branches, inactive ones included, the oldest first. */
 export const useBranches = () => useQuery({ queryKey: ['branches'], queryFn: listBranches });

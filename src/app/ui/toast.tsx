@@ -10,13 +10,15 @@ let toasts = 0;
 
 /**
  * Shows a short message and returns a function that removes it. Show failures where the person is looking, not here.
- * Use `atTop` if the message would otherwise cover the thing that it is about.
+ * Use `atTop` if the message would otherwise cover the thing that it is about. A long message always stands at the top,
+ * because it would cover the cart for too long.
  */
 export function toast(text: string, { atTop = false } = {}): () => void {
   clearTimeout(hiding);
   toasts++;
-  say({ shown: text, atTop });
-  hiding = setTimeout(() => say({ shown: '' }), readingTime(text));
+  const ms = readingTime(text);
+  say({ shown: text, atTop: atTop || ms > LONG_MS });
+  hiding = setTimeout(() => say({ shown: '' }), ms);
   return () => {
     if (said.shown === text) say({ shown: '' });
   };
@@ -34,6 +36,7 @@ export function announce(text: string) {
 export const toastsSaid = () => toasts;
 
 const PAUSE_MS = 400;
+const LONG_MS = 5000;
 
 /** How long a text is shown, in milliseconds: 2.5 seconds for up to 40 characters, and longer for more. */
 function readingTime(text: string): number {

@@ -11,7 +11,15 @@ import { DiscountEditor, QuantityEditor } from './lineEditors.tsx';
 import { changeCart, changeTerminal, useTerminal } from './terminal.ts';
 
 /** All lines with their controls, the selected one always in sight. */
-export function Cart({ lines, spine = false }: Pick<CartTotals, 'lines'> & { spine?: boolean }) {
+export function Cart({
+  lines,
+  spine = false,
+  children,
+}: Pick<CartTotals, 'lines'> & {
+  spine?: boolean;
+  /** At the bottom of the free area, or below the lines. */
+  children?: ReactNode;
+}) {
   const selected = useTerminal((terminal) => terminal.selected);
   const editing = useTerminal((terminal) => terminal.editing);
   const { lockedBy } = useRegisterGate();
@@ -45,6 +53,7 @@ export function Cart({ lines, spine = false }: Pick<CartTotals, 'lines'> & { spi
           />
         ))}
       </ul>
+      <div className="sticky top-full flow-root">{children}</div>
     </div>
   );
 }

@@ -25,8 +25,8 @@ export async function printSaleReceipt(receipt: ReceiptData, orderId: number, se
   }
   try {
     const terminal = await fetchInvoiceTerminal();
-    const missing = missingForInvoice({ settings, terminal });
-    if (missing.length > 0) return printInstead(`BIR fields incomplete (${missing.join(', ')})`);
+    // The till says all the time what is missing.
+    if (missingForInvoice({ settings, terminal }).length > 0) return printStandard();
 
     const stamp = await numberInvoice(orderId, receiptTemplate);
     const info = invoiceInfo({ settings, terminal: { ...terminal, ...stamp } }, stamp.siNumber);

@@ -1,0 +1,17 @@
+import { missingForInvoice } from '../../../domain/sales/invoices.ts';
+import { useInvoiceTerminal, useSettings } from '../../store/api.ts';
+import { cx, Notice } from '../../ui/index.ts';
+
+/** Says why this till prints receipts in place of invoices, for as long as something is missing for them. */
+export function InvoiceNote({ className }: { className?: string }) {
+  const { data: settings } = useSettings();
+  const { data: terminal } = useInvoiceTerminal(settings !== undefined && settings.receiptTemplate !== 'orvek');
+  if (!settings || !terminal || settings.receiptTemplate === 'orvek') return null;
+  const missing = missingForInvoice({ settings, terminal });
+  if (missing.length === 0) return null;
+  return (
+    <Notice tone="Amber" className={cx('mx-3 my-2 py-2! text-xs!', className)}>
+      {`BIR fields incomplete (${missing.join(', ')}) — printing Orvek Standard receipt instead.`}
+    </Notice>
+  );
+}
