@@ -1,5 +1,6 @@
 import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { formatLocalDate } from '../src/domain/dates.ts';
 import type { TestBrowser } from '../src/server/testing.ts';
 import { enter, type OpenShop, openShop, scan, scanWith, untilProductsLoaded } from './support.ts';
 
@@ -131,6 +132,33 @@ test('a scan presses no button, and another day of a report stays what it was', 
   await expect.poll(shown).toBe('2025-11-23');
 });
 
+test('an entry has the day that was typed, however it is saved, and none of a scan', async () => {
+  const page = await open.pageOf(owner, '/fund');
+  const today = formatLocalDate();
+  const type = (keys: string) => page.keyboard.type(keys, { delay: 90 });
+  const save = () => press(page, 'Save Entry');
+  const ways: [enterDay: () => Promise<void>, day: string][] = [
+    [() => type('122325\n'), '2025-12-23'],
+    [() => type('12222025').then(save), '2025-12-22'],
+    // Month and year stay as they are.
+    [() => page.keyboard.press('Tab').then(() => type('07\n')), `${today.slice(0, 8)}07`],
+    [() => scan(page, RICE).then(save), today],
+    [() => scanWith({ ...TAB, ...STUMBLING }, page, RICE).then(save), today],
+  ];
+  for (const [enterDay] of ways) {
+    await press(page, '+ Add Entry');
+    const dialog = page.getByRole('dialog');
+    await enter(dialog.getByLabel('Amount'), '50');
+    await page.waitForTimeout(500);
+    await dialog.getByLabel('Date').focus();
+    await enterDay();
+    await dialog.waitFor({ state: 'detached' });
+  }
+  const { entries } = (await owner.get('/api/fund/entries')).body;
+  const days = entries.map(({ date }: { date: string }) => date);
+  expect(days.sort()).toEqual(ways.map(([, day]) => day).sort());
+});
+
 test('who types a number on a pad with a key for 00 is no scanner', async () => {
   const page = await open.pageOf(owner, '/customers');
   const search = page.getByRole('searchbox').first();
@@ -202,4 +230,21 @@ test('the till sells with a scanner that ends with Tab, after other words and af
     await page.keyboard.press('Tab');
     expect(await page.evaluate(() => document.activeElement?.tagName)).not.toBe('IFRAME');
   }
+});
+
+test('a list that saves at once saves what somebody typed, and nothing of a scan', async () => {
+  const { body: branch } = await owner.post('/api/branches', { name: '4 Corners' });
+  await owner.post('/api/branches', { name: `${RICE[0]} Sisters` });
+  const page = await open.pageOf(owner, '/settings');
+  const saved: unknown[] = [];
+  page.on('request', (request) => request.method() === 'PUT' && saved.push(request.postDataJSON()));
+  const list = page.getByLabel('Lock this device to one branch').first();
+  await list.focus();
+  await scan(page, RICE);
+  await scanWith({ ...TAB, ...STUMBLING }, page, RICE);
+  expect(await list.inputValue()).toBe('');
+  // A browser takes keys within a second for one word.
+  await page.waitForTimeout(1000);
+  await page.keyboard.press('4', { delay: 90 });
+  await expect.poll(() => saved).toEqual([{ branchId: branch.id }]);
 });

@@ -10,15 +10,7 @@ import { reloadOnce } from './shell/missedScripts.ts';
 import { OpenElsewhere } from './shell/openElsewhere.tsx';
 import { noticeLooks } from './shell/queries.ts';
 import { Starting } from './shell/starting.tsx';
-import {
-  applyTheme,
-  completePictograms,
-  completeYears,
-  keepFocus,
-  readInitialTheme,
-  watchPresses,
-  watchScans,
-} from './ui/index.ts';
+import { applyTheme, completePictograms, keepFocus, readInitialTheme, watchPresses, watchScans } from './ui/index.ts';
 import './theme.css';
 
 applyTheme(readInitialTheme());
@@ -26,7 +18,6 @@ completePictograms();
 findServer();
 watchScans();
 watchPresses();
-completeYears();
 keepFocus();
 noticeLooks();
 window.addEventListener('vite:preloadError', reloadOnce);

@@ -12,8 +12,8 @@ import {
 import { currencySymbol } from '../../domain/money.ts';
 import { fieldNumber, type NumberRules, numberFieldText, readNumber, typedNumber } from '../../domain/numbers.ts';
 import { cx, look } from './classes.ts';
-import { isUntold, keepUntold } from './scans.ts';
 import { ErrorLine, Text } from './text.tsx';
+import { useTypedChoice } from './typedChoice.ts';
 import { useTypedOver } from './typedOver.ts';
 
 /** Label above, the field, hint and error below. The field inside takes its id and its invalid state from here. */
@@ -194,29 +194,50 @@ export function NumericInput({
 }
 
 /**
- * A day that is typed. It is written only when its owner's becomes another one: else a page that is drawn anew
- * meanwhile would take the digits away. Screens use `MobileDatePicker`.
+ * A date that people type. Its owner hears of the day when they pause, press Enter or leave the field. The field takes over
+ * the owner's `value` only when that changes: a redraw would delete half-typed digits. Screens use `MobileDatePicker`.
  */
 export function DateInput({ value, className, onChange, ...rest }: Omit<Control<'input'>, 'type'>) {
   const field = useRef<HTMLInputElement>(null);
+  const { typing, watching } = useTypedChoice(tell);
   useLayoutEffect(() => {
     const { current } = field;
-    if (current && current.value !== value && !isUntold(current)) current.value = value;
-  }, [value]);
+    if (current && current.value !== value && !typing.current) current.value = value;
+  }, [value, typing]);
+
+  function tell(isDone: boolean) {
+    const date = field.current;
+    if (!date) return;
+    if (isDone) completeYear(date);
+    // A year that is still being typed begins with a zero: 0020 becomes 2026.
+    else if (date.validity.badInput || date.value.startsWith('0')) return;
+    if (date.value !== value) onChange?.(date.value);
+  }
+
   return (
     <input
       ref={field}
       type="date"
       {...useContext(Labelled)}
+      {...watching}
       className={cx(look.field, className)}
-      onChange={(event) => onChange?.(event.target.value)}
+      onChange={() => typing.current || tell(false)}
       {...rest}
     />
   );
 }
 
+/** Turns the year 26 into 2026, and the 85 of a birthday into 1985. */
+function completeYear(date: HTMLInputElement) {
+  if (!date.value.startsWith('00')) return;
+  const rest = date.value.slice(2);
+  const isLate = date.max !== '' && `20${rest}` > date.max;
+  date.value = `${isLate ? 19 : 20}${rest}`;
+}
+
 /**
- * To a page a half-typed date is none, and would be saved as none. Forms of the browser's own refuse it by themselves.
+ * Refuses a half-typed date. The page reads it as an empty field, and would save no date. Native forms refuse it by
+ * themselves.
  */
 export function refuseHalfTyped(box: HTMLElement | null) {
   const dates = box?.querySelectorAll<HTMLInputElement>('input[type="date"]') ?? [];
@@ -264,6 +285,7 @@ export const choicesOf = <Value extends string>(labels: Readonly<Record<Value, s
 
 export function Select<Value extends string>({
   options,
+  value,
   className,
   onChange,
   ...rest
@@ -280,19 +302,24 @@ export function Select<Value extends string>({
           {label}
         </option>
       ));
-  const list = useRef<HTMLSelectElement>(null);
-  useLayoutEffect(() => {
-    if (list.current) keepUntold(list.current);
+  // What was typed, until the owner hears of it.
+  const [typed, setTyped] = useState<Value>();
+  const { typing, watching } = useTypedChoice(() => {
+    setTyped(undefined);
+    if (typed !== undefined && typed !== value) onChange?.(typed);
   });
   return (
     <div className={cx('relative', className)}>
       <select
-        ref={list}
         {...useContext(Labelled)}
+        {...watching}
+        value={typed ?? value}
         className={cx(look.field, look.select)}
         onChange={(event) => {
           const chosen = choices[event.target.selectedIndex];
-          if (chosen) onChange?.(chosen.value);
+          if (!chosen) return;
+          if (typing.current) setTyped(chosen.value);
+          else onChange?.(chosen.value);
         }}
         {...rest}
       >

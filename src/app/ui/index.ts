@@ -51,4 +51,4 @@ export * from './theme.ts';
 export * from './timeInput.tsx';
 export * from './toast.tsx';
 export { useTypedOver } from './typedOver.ts';
-export { completeYears, isFirefox, leaveField } from './typing.ts';
+export { isFirefox, leaveField } from './typing.ts';

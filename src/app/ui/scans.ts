@@ -54,7 +54,7 @@ const MOST_FOR_A_KEY_MS = 70;
 /** A busy radio link holds up single ones. */
 const MOST_BETWEEN_KEYS_MS = 100;
 /** Nobody takes the hand from the keys to the scanner in less, and a radio link that stumbles is back by then. */
-const LEAST_BEFORE_SCAN_MS = 500;
+export const LEAST_BEFORE_SCAN_MS = 500;
 /** Faster than any hand: a scanner that stands on the counter reads while somebody types. */
 const LEAST_BY_HAND_MS = 20;
 
@@ -125,16 +125,12 @@ export function watchScans() {
       isAmidTyping &&= isSlow;
       if (msPerKey < MOST_FOR_A_KEY_MS) endScan(event, withEarly({ code, isByHand, isAmidTyping, before }, early));
       isAfterScan = scanEnds.has(event);
-      tellChoices();
     }
   };
-  const onChange = (event: Event) => isDown && event.isTrusted && holdChoice(event, longestPause());
   window.addEventListener('keydown', onKey, true);
   window.addEventListener('keyup', () => (isDown = false), true);
   // A key may also move the focus, and then its character lands in another field.
   window.addEventListener('beforeinput', remember, true);
-  window.addEventListener('input', onChange, true);
-  window.addEventListener('change', onChange, true);
 }
 
 interface Scan {
@@ -264,39 +260,10 @@ function pressEnter(target: EventTarget | null, replaced: string) {
   target?.dispatchEvent(enter);
 }
 
-/** The owner of the field hears of it, unless it is what they know. */
+/** The owner of the field hears of it. */
 function write(field: TypedInto, text: string) {
-  const isNews = field.value !== text && !isUntold(field);
-  untold.delete(field);
+  const isNews = field.value !== text;
   // A half-typed date is empty, and still to be cleared.
   setValue(field, text);
   if (isNews) tellOwner(field);
-}
-
-/** What lists and dates were changed to by a key, when it may still turn out to be a scanner's. */
-const untold = new Map<TypedInto, string>();
-export const isUntold = (field: TypedInto) => untold.has(field);
-let telling: ReturnType<typeof setTimeout> | undefined;
-
-/** Another day or choice may change the whole page, which can't be put back like a field. */
-function holdChoice(event: Event, ms: number) {
-  const { target } = event;
-  if (!isTypedInto(target) || !/^(date|select-one)$/.test(target.type)) return;
-  event.stopImmediatePropagation();
-  untold.set(target, target.value);
-  clearTimeout(telling);
-  telling = setTimeout(tellChoices, ms);
-}
-
-/** For a list that was drawn anew meanwhile, with what its owner knew then: the choice by key stays. */
-export function keepUntold(field: TypedInto) {
-  const choice = untold.get(field);
-  if (choice !== undefined && field.value !== choice) setValue(field, choice);
-}
-
-function tellChoices() {
-  for (const field of untold.keys()) {
-    untold.delete(field);
-    tellOwner(field);
-  }
 }
