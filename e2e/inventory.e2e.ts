@@ -202,6 +202,29 @@ test('a slip of the hand loses nothing that was typed', async () => {
   expect(await name.inputValue()).toBe('');
 });
 
+test('what is typed or scanned after a dialog is searched for', async () => {
+  const owner = await open.shop.signedIn();
+  await owner.post('/api/products', { name: 'Milk', pricePiece: 30 });
+  await owner.post('/api/products', { name: 'Egg Noodles', pricePiece: 15, barcodes: ['4801234567883'] });
+  const page = await open.pageOf(owner, '/inventory');
+  const search = page.getByLabel('Search products');
+  const editor = page.getByRole('dialog');
+  const edit = async () => {
+    await page.getByRole('button', { name: 'Edit' }).click();
+    await editor.getByRole('button', { name: 'Update' }).click();
+    await editor.waitFor({ state: 'detached' });
+  };
+  await search.fill('milk');
+  await edit();
+  await page.keyboard.type('egg noodles', { delay: 90 });
+  expect(await search.inputValue()).toBe('egg noodles');
+  await page.getByText('1 / 2').waitFor();
+  await edit();
+  await scan(page, '4801234567883');
+  expect(await search.inputValue()).toBe('4801234567883');
+  expect(await editor.count()).toBe(0);
+});
+
 test('a cashier looks and changes nothing', async () => {
   const owner = await open.shop.signedIn();
   for (const [name, barcode] of [

@@ -51,14 +51,17 @@ export const ownKeys =
     act();
   };
 
-/** Typing anywhere on the screen goes to its search field. */
+/** Typing anywhere on the screen goes to its search field, and takes the place of the last search. */
 export function useGlobalSearch(field: RefObject<HTMLInputElement | null>, off = false) {
   useKeys(!off, (event) => {
     const { key, target, metaKey, ctrlKey, altKey } = event;
     if (key.length > 1 || metaKey || ctrlKey || altKey) return;
-    if (target && isOneOf(target, 'input, textarea, select, button')) return;
+    if (target && isOneOf(target, 'input, textarea, select')) return;
+    // Only the space presses a button. A closed dialog gives the focus back to its button, and people type the next search there.
+    if (target && key === ' ' && isOneOf(target, 'button')) return;
     if (isUnderDialog()) return;
     field.current?.focus();
+    field.current?.select();
   });
 }
 
