@@ -61,11 +61,11 @@ test.each([
     { ...soap, priceType: 'wholesale', allowHalfPack: true },
     `${LOUD}1 × Soap in the cart. For 0.5, press Enter, 0.5, Enter.`,
   ],
-  ['0.25', soap, `${LOUD}Not in the cart: "0.25"`],
+  ['0.25', soap, 'Not in the cart: "0.25"'],
   // Cabbage, or a dozen.
   ['12', soap, `${LOUD}Not in the cart: "12". For 12 × Soap, press Enter, 12, Enter.`],
   ['kilo', soap, 'Not in the cart: "kilo"'],
-  ['100', soap, `${LOUD}Not in the cart: "100"`],
+  ['100', soap, 'Not in the cart: "100"'],
   ['soap', pork, 'Not in the cart: "soap"'],
   ['3*soap', pork, 'Not in the cart: "3*soap"'],
   ...['', '3*', '1', '1x', '48000', 'soa', '3*so', 'kg', 'soep'].map((text) => [text, soap] as const),

@@ -5,7 +5,10 @@ import type { Catalogue } from './catalogue.ts';
 export interface Answer {
   /** Missing where nothing is lost. */
   says?: string;
-  /** A number is refused aloud. After a name, who doesn't look would take that for a scan that did not count. */
+  /**
+   * The refusal sound, for a number that the cashier still has to type elsewhere. A text that is only lost makes no sound: a
+   * cashier who doesn't look would think that the scan did not count, and scan again.
+   */
   isHeard?: boolean;
   /** It may be the beginning of a name: it stays, with the products that it finds. */
   staysOpen?: boolean;
@@ -92,10 +95,10 @@ function atScan(text: string, number: string | undefined, line: CartItem, till: 
   // A name that nothing has was perhaps misspelt, and what was meant is in the cart now. "100" was none.
   const isUnknown = found.length === 0;
   if (number === undefined) {
-    return isFound || (isUnknown && /\D/.test(text)) ? undefined : { says: notInCart(text), isHeard: isUnknown };
+    return isFound || (isUnknown && /\D/.test(text)) ? undefined : { says: notInCart(text) };
   }
   if (allowFraction) return { says: `${notInCart(text)}. Type the weight of ${name}.`, isHeard: true };
-  if (number.includes('.') && !packStep(line)) return isFound ? undefined : { says: notInCart(text), isHeard: true };
+  if (number.includes('.') && !packStep(line)) return isFound ? undefined : { says: notInCart(text) };
 
   const wanted = formatQuantity(qty - 1 + Number(number));
   const ofOther = (catalogue.scan(term)?.product.id ?? productId) !== productId;
