@@ -556,6 +556,16 @@ test('a number that stands in the search is answered, whatever comes instead of 
   await page
     .getByText('Change Due: ₱460.00 · 1 × Instant Noodles in the cart. For 12, press Enter, 12, Enter.')
     .waitFor();
+
+  // Two after all: what was typed behind the change can be corrected once it is closed.
+  await scan(page, NOODLES);
+  await press('F10', '5', '0', '0', 'Enter');
+  const complete = page.getByRole('dialog', { name: 'Sale Complete!' });
+  await complete.waitFor();
+  await press('3', '*', 'Escape');
+  await complete.waitFor({ state: 'detached' });
+  await press('Backspace', 'Backspace', '2', '*', 'n', 'o', 'o', 'd', 'Enter');
+  expect(await lines(page)).toEqual(['2 × Instant Noodles']);
 });
 
 test('a cart is changed by keyboard, and wholesale prices wait for a supervisor', async () => {

@@ -131,6 +131,8 @@ function pressOnScreen(event: KeyboardEvent, { searchBox, results, enter }: Term
   const isSearching = search.trim() !== '' || cart.length === 0;
   if (isSearching) {
     if (key === 'Enter') enter(search, hasScanned(event, search) ? { inPlaceOf: replacedByScan(event) } : undefined);
+    // The browser then deletes in the search box.
+    else if (key === 'Backspace' && !inSearch) return searchBox.current?.focus();
     else if (!moveHighlight(key, results)) return;
   } else {
     if (inSearch && (key === 'Enter' || key === 'Backspace')) return;
