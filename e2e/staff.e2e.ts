@@ -55,6 +55,9 @@ test('an owner hires somebody, with hours and pay, and the editor goes on with t
   expect(await type.inputValue()).toBe('fixed');
   await editor.getByRole('button', { name: '+ Custom' }).click();
   await editor.getByText('Pay Adjustments (2/10)').waitFor();
+  await page.keyboard.type('Uniform', { delay: 90 });
+  await page.keyboard.press('Enter');
+  await editor.getByRole('group', { name: 'Uniform', exact: true }).waitFor();
 
   await editor.getByLabel('Address').fill('27 Bonifacio Street');
   await page.keyboard.press('Enter');

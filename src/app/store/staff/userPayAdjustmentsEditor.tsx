@@ -152,6 +152,8 @@ function PayAdjustmentRow({
           className="w-auto! min-w-0 flex-1 phone:basis-full"
           value={name}
           onChange={(name) => draft.set({ name })}
+          // The real name takes the place of the word that stands there at first.
+          onFocus={({ currentTarget }) => currentTarget.value === CUSTOM.name && currentTarget.select()}
         />
         <Select
           aria-label="Kind"
