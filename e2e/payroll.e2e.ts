@@ -117,7 +117,10 @@ test('a manager proposes to take a shortage from the pay, and the owner spreads 
   await owner.getByRole('button', { name: 'Delay', exact: true }).click();
   await isTooLate.waitFor({ state: 'detached' });
   await owner.getByRole('button', { name: 'Split…' }).click();
-  await enter(owner.getByLabel('Number of payroll periods'), '3');
+  const periods = owner.getByLabel('Number of payroll periods');
+  await enter(periods, '20');
+  expect(await periods.inputValue()).toBe('12');
+  await enter(periods, '3');
   await owner.getByText('≈ ₱33.33 per period').waitFor();
   await owner.getByRole('button', { name: 'Approve — Split into 3' }).click();
   await owner.getByText('No pending shortage-deduction proposals.').waitFor();

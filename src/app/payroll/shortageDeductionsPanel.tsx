@@ -148,8 +148,7 @@ interface DialogProps {
 const FEWEST = 2;
 
 function SplitDialog({ deduction, onClose }: DialogProps) {
-  const [typed, setTyped] = useState(FEWEST);
-  const installments = Math.min(MAX_INSTALLMENTS, Math.max(FEWEST, typed));
+  const [installments, setInstallments] = useState(FEWEST);
   const amount = formatMoney(deduction.amount);
   return (
     <FormDialog
@@ -165,7 +164,13 @@ function SplitDialog({ deduction, onClose }: DialogProps) {
         label="Number of payroll periods"
         hint={`≈ ${formatMoney(Number(deduction.amount) / installments)} per period, starting the period beginning ${deduction.effectiveDate}. The last installment absorbs any rounding remainder so the total still adds up to ${amount}.`}
       >
-        <NumericInput allowDecimal={false} empty={FEWEST} value={typed} onChange={setTyped} />
+        <NumericInput
+          allowDecimal={false}
+          empty={FEWEST}
+          least={FEWEST}
+          value={installments}
+          onChange={(typed) => setInstallments(Math.min(MAX_INSTALLMENTS, typed))}
+        />
       </Field>
     </FormDialog>
   );
