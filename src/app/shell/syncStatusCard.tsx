@@ -5,8 +5,8 @@ import { Button, type Figure, Figures, Notice } from '../ui/index.ts';
 import { useEngineState } from './engineState.ts';
 import { KeptDataNotice } from './keptData.tsx';
 
-/** Shows how far this phone has synced. */
-export function SyncStatusCard() {
+/** Shows how far this phone has synced. Use `titled` on a page; a dialog has its own title. */
+export function SyncStatusCard({ titled }: { titled?: boolean }) {
   const engine = useEngineState();
   const [busy, setBusy] = useState(false);
   if (!engine) return null;
@@ -21,6 +21,7 @@ export function SyncStatusCard() {
 
   return (
     <div className="space-y-3">
+      {titled && <h2 className="font-semibold">Sync Status</h2>}
       {pull.lastError !== STORAGE_FULL && (
         <p className="text-sm text-ink-2">
           Today's sales still work normally regardless of this. This covers everything ELSE filling in from the cloud:

@@ -24,7 +24,7 @@ export default function AboutPage() {
       <section className={cx(look.card, 'about-app-card space-y-6 p-5 empty:hidden phone:p-4')}>
         {desktop?.updater && <DesktopUpdates desktop={desktop} updater={desktop.updater} />}
         <AndroidUpdates />
-        {isMobileAppRuntime() && <SyncStatusCard />}
+        {isMobileAppRuntime() && <SyncStatusCard titled />}
       </section>
       <AboutOrvek />
       <SectionTour
