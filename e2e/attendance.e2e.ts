@@ -58,6 +58,29 @@ test('a cashier asks for leave on the phone, and the owner approves it', async (
   await page.getByRole('row', { name: secondDay }).waitFor({ state: 'detached' });
 });
 
+test('the next overtime request keeps the hours that are typed for it', async () => {
+  const owner = await open.shop.signedIn();
+  const until = (scheduledClockOut: string) => ({ scheduledClockIn: '08:00', scheduledClockOut });
+  await open.shop.signedIn('cashier', { fullName: 'Dina Sy', ...until('17:00') });
+  const { user: eli } = await open.shop.signedIn('cashier', { fullName: 'Eli Tan', ...until('15:00') });
+  const page = await open.pageOf(owner, '/attendance');
+  await page.getByRole('tab', { name: 'Requests' }).click();
+  const [staff, hours] = [page.getByLabel('For Staff'), page.getByLabel('Hours')];
+  await staff.selectOption('Dina Sy (cashier)');
+  await enter(page.getByLabel('Target Date'), '2026-12-21');
+  await enter(page.getByLabel('OT End Time'), '19:30');
+  await expect.poll(() => hours.inputValue()).toBe('2.50');
+  await page.getByRole('button', { name: 'Submit Request' }).click();
+  await expect.poll(() => hours.inputValue()).toBe('');
+  await enter(hours, '1');
+  await staff.selectOption('Eli Tan (cashier)');
+  await page.getByText('Schedule ends at 15:00').waitFor();
+  await page.getByRole('button', { name: 'Submit Request' }).click();
+  await page.getByRole('row', { name: 'Eli Tan' }).first().waitFor();
+  const { body } = await owner.get('/api/attendance-requests');
+  expect(body).toContainEqual(expect.objectContaining({ requesterUserId: eli.id, hoursDecimal: '1.00' }));
+});
+
 test('an owner abroad enters a day that the time clock has missed: the schedule fills it in, by the shop’s time', async () => {
   const owner = await open.shop.signedIn();
   const hired = { createdAt: new Date('2026-01-01'), payType: 'daily', payRate: '600', paySchedule: 'daily' } as const;

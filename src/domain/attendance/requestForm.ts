@@ -11,6 +11,8 @@ export interface RequestDraft extends Record<keyof WorkingHours, string> {
   type: RequestType;
   targetDate: string;
   hours: string;
+  /** When the overtime ended. It only works out the hours, and isn't sent. */
+  otEnd: string;
   otMode: 'pre' | 'post';
   otMultiplier: string;
   swapWithUserId: number | null;
@@ -23,6 +25,7 @@ export interface RequestDraft extends Record<keyof WorkingHours, string> {
 /** The details that depend on the type of a request. They are cleared when another type is chosen. */
 export const NO_DETAILS = {
   hours: '',
+  otEnd: '',
   otMultiplier: '',
   morningClockIn: '',
   morningClockOut: '',
@@ -41,6 +44,7 @@ export function draftOf(request: AttendanceRequest): RequestDraft {
     type: request.type,
     targetDate: request.targetDate,
     hours: request.hoursDecimal ?? '',
+    otEnd: '',
     otMode: request.otMode ?? 'post',
     otMultiplier: request.otMultiplier ?? '',
     morningClockIn: request.newMorningClockIn ?? '',

@@ -178,7 +178,6 @@ function Hours({ draft, set }: Pick<DetailsProps, 'draft' | 'set'>) {
 }
 
 function Overtime({ draft, set, staff }: DetailsProps) {
-  const [until, setUntil] = useState('');
   const { data: weekly } = useUserSchedules(draft.userId);
   const person = staff.find(({ id }) => id === draft.userId);
   const end =
@@ -187,9 +186,9 @@ function Overtime({ draft, set, staff }: DetailsProps) {
       : 0;
   // biome-ignore lint/correctness/useExhaustiveDependencies: `set` means the same with every render
   useEffect(() => {
-    const hours = overtimeHours(end, until);
+    const hours = overtimeHours(end, draft.otEnd);
     if (hours) set({ hours });
-  }, [end, until]);
+  }, [end, draft.otEnd]);
   return (
     <>
       {end > 0 && (
@@ -199,7 +198,7 @@ function Overtime({ draft, set, staff }: DetailsProps) {
       )}
       <div className={cx(GRID, 'wide:grid-cols-4!')}>
         <Field label="OT End Time">
-          <TimeInput value={until} onChange={setUntil} />
+          <TimeInput value={draft.otEnd} onChange={(otEnd) => set({ otEnd })} />
         </Field>
         <Hours draft={draft} set={set} />
         <Field label="Mode">
