@@ -117,7 +117,9 @@ export function thirteenthMonthOf(
     const { periodStartBucket, periodEndBucket, payDateBucket, grossSalary } = pay;
     const days = { periodStartBucket, periodEndBucket, payDateBucket };
     const kept = locked.get(lockedKey(pay));
-    return [{ ...days, grossSalary: kept ?? grossSalary, source: kept === undefined ? 'live' : 'locked' }];
+    // Missed days may cost more than a month brings: nobody owes that.
+    const earned = Math.max(0, kept ?? grossSalary);
+    return [{ ...days, grossSalary: earned, source: kept === undefined ? 'live' : 'locked' }];
   });
   if (periodBreakdown.length === 0) return undefined;
   const earned = sum(periodBreakdown, ({ grossSalary }) => grossSalary);
