@@ -1,5 +1,9 @@
 import { expect, test } from 'vitest';
-import { stockTakeSessionsTable as sessions, cashFundsTable as t } from '../schema/index.ts';
+import {
+  stockTakeSessionsTable as sessions,
+  posSettingsTable as settings,
+  cashFundsTable as t,
+} from '../schema/index.ts';
 import { fieldChanges, mergeChange } from './fieldChanges.ts';
 
 test('list entries without an id are all kept when two devices add to the list', () => {
@@ -10,6 +14,17 @@ test('list entries without an id are all kept when two devices add to the list',
     { id: 'b' },
     { id: 'a', amount: 3 },
   ]);
+});
+
+test('an edited entry keeps what was edited elsewhere, unless an older device sends it', () => {
+  const wallet = { id: 'a', label: 'Counter', last4: '4821', qrCodeBase64: 'old' };
+  const renamed = { id: 'a', label: 'Stall', qrCodeBase64: 'old' };
+  const { ewalletAccounts } = fieldChanges(settings, { ewalletAccounts: [wallet] }, { ewalletAccounts: [renamed] });
+  const sent = JSON.stringify(ewalletAccounts);
+  const inOffice = [{ ...wallet, qrCodeBase64: 'new' }];
+  const merged = (text: string) => mergeChange(settings, 'ewalletAccounts', inOffice, JSON.parse(text));
+  expect(merged(sent)).toEqual([{ id: 'a', label: 'Stall', qrCodeBase64: 'new' }]);
+  expect(merged(sent.replace('"edited"', '"unknown"'))).toEqual([renamed]);
 });
 
 const count = (qty: number, countedAt: number) => ({ qty, countedAt });
