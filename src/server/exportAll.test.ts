@@ -1,6 +1,12 @@
 import { strFromU8, unzipSync } from 'fflate';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { birTerminalsTable, posSettingsTable } from '../database/schema/index.ts';
+import {
+  birTerminalsTable,
+  cashFundsTable,
+  customerLedgerTable,
+  ordersTable,
+  posSettingsTable,
+} from '../database/schema/index.ts';
 import { PASSWORD, startTestShop, type TestShop } from './testing.ts';
 
 let shop: TestShop;
@@ -15,7 +21,8 @@ test('an administrator gets all of the shop as tables, without secrets, formulas
   await owner.post('/api/categories', { name: '=1+1' });
   await stranger.post('/api/categories', { name: 'Theirs' });
   const referredByCustomerId = (await stranger.post('/api/customers', { name: 'Their customer', phone: '1' })).body.id;
-  await owner.post('/api/customers', { name: 'Our customer', phone: '2', referredByCustomerId });
+  const ours = { name: 'Our customer', phone: '2', referredByCustomerId };
+  const { id: customerId } = (await owner.post('/api/customers', ours)).body;
   await owner.post('/api/users', {
     username: 'ben',
     fullName: 'Ben Peña',
@@ -27,6 +34,12 @@ test('an administrator gets all of the shop as tables, without secrets, formulas
   const validUntil = { orvekAccountId: 2, syncId: 'till', birValidUntil: Date.parse('2031-12-23') };
   await shop.db.insert(birTerminalsTable).values({ ...validUntil, deviceId: 'till' });
   await shop.db.insert(posSettingsTable).values(validUntil);
+
+  const row = { orvekAccountId: 2, branchId: branchId!, syncId: 'row' };
+  const openTime = new Date('2026-12-23T07:30+08:00');
+  await shop.db.insert(cashFundsTable).values({ ...row, userId: 1, userName: 'Ben', date: '2026-12-22', openTime });
+  await shop.db.insert(ordersTable).values({ ...row, refNumber: 'V-1', total: '95', voidedAt: openTime });
+  await shop.db.insert(customerLedgerTable).values({ ...row, customerId, type: 'charge', amount: '250.5' });
 
   const response = await fetch(`${shop.url}/api/export/all`, { headers: { cookie: owner.cookie } });
   expect(response.headers.get('content-type')).toBe('application/zip');
@@ -41,6 +54,9 @@ test('an administrator gets all of the shop as tables, without secrets, formulas
   expect(texts.get('users.csv')).toMatch(/Branch id,Branch name,/);
   expect(texts.get('users.csv')).toMatch(/Ben Peña/);
   for (const name of ['bir-terminals.csv', 'settings.csv']) expect(texts.get(name)).toContain(',2031-12-23,');
+  expect(texts.get('cash-funds.csv')).toMatch(/,2026-12-23,.*,2026-12-23 07:30:00,/);
+  expect(texts.get('orders.csv')).toContain(',V-1,voided,95,');
+  expect(texts.get('customers.csv')).toMatch(/,Balance\r\n.*,Our customer,.*,250\.50\r\n$/);
   expect([...texts.values()].join()).not.toMatch(/\$2[aby]\$|hash|token|their/i);
 
   const cashier = await shop.signedIn('cashier');

@@ -2,6 +2,7 @@ import { setImmediate } from 'node:timers/promises';
 import { type Column, getTableColumns, getTableName } from 'drizzle-orm';
 import type { SQLiteTable } from 'drizzle-orm/sqlite-core';
 import { strToU8, Zip, ZipDeflate } from 'fflate';
+import { OWED } from '../api/customers/debts.ts';
 import { requireRight } from '../api/frame/guards.ts';
 import { longRead } from '../api/frame/longRead.ts';
 import { Router } from '../api/frame/router.ts';
@@ -10,8 +11,10 @@ import type { SqlValue } from '../database/database.ts';
 import {
   birTerminalsTable,
   bugReportsTable,
+  cashFundsTable,
   closingReportsTable,
   customerDisplayAdsTable,
+  customersTable,
   orderItemsTable,
   ordersTable,
   posSettingsTable,
@@ -22,6 +25,7 @@ import {
 import { parentsOf } from '../database/sync/parents.ts';
 import { PUSHED_TABLES } from '../database/sync/steps.ts';
 import { csvCell } from '../domain/csv.ts';
+import { balanceOf } from '../domain/customers/customers.ts';
 import { utcDay } from '../domain/dates.ts';
 import { capitalized } from '../domain/texts.ts';
 import { AnswerParts } from './requests.ts';
@@ -92,9 +96,14 @@ interface ExportedColumn {
 
 function columnsOf(table: SQLiteTable): ExportedColumn[] {
   const columns = getTableColumns(table);
-  return Object.entries(columns).flatMap(([field, column]) => {
+  const stored = Object.entries(columns).flatMap(([field, column]) => {
     if (INTERNAL.test(field) || TOO_LONG.includes(column)) return [];
-    const own = { heading: wordsOf(field), sql: `t."${column.name}"`, write: writerOf(column) };
+    const own = {
+      heading: wordsOf(field),
+      sql: `t."${column.name}"`,
+      write: writerOf(column),
+      ...AS_SHOWN.get(column),
+    };
     const parent = parentsOf(table).find((named) => named.field === field)?.table;
     const nameField = field.replace(/Id$/, 'Name');
     const named = parent && getTableColumns(parent)[parent === usersTable ? 'fullName' : 'name'];
@@ -104,6 +113,7 @@ function columnsOf(table: SQLiteTable): ExportedColumn[] {
       WHERE p.id = t."${column.name}" AND p.orvek_account_id = t.orvek_account_id)`;
     return [own, { heading: wordsOf(nameField), sql, write: writeText }];
   });
+  return table === customersTable ? [...stored, BALANCE] : stored;
 }
 
 /** What only the program itself can use, passwords and tokens above all. */
@@ -121,6 +131,21 @@ const TOO_LONG: readonly Column[] = [
 /** Days that are stored as times in plain number columns, so the column type doesn't show it. */
 const DAYS: readonly Column[] = [posSettingsTable.birValidUntil, birTerminalsTable.birValidUntil];
 
+const BALANCE: ExportedColumn = {
+  heading: 'Balance',
+  sql: `(SELECT ${OWED} FROM customer_ledger
+    WHERE orvek_account_id = t.orvek_account_id AND customer_id = t.id)`,
+  write: (owed) => balanceOf(Number(owed)).toFixed(2),
+};
+
+/** Where a stored value differs from what the screens show: whoever adds up the tables has to get the same sums. */
+const AS_SHOWN = new Map<Column, Omit<ExportedColumn, 'heading'>>([
+  [ordersTable.status, { sql: `iif(t.voided_at IS NULL, t.status, 'voided')`, write: writeText }],
+  // Both days are stored in the UTC calendar.
+  [cashFundsTable.date, { sql: 'coalesce(t.open_time, t.created_at)', write: writeDay }],
+  [closingReportsTable.date, { sql: 't.closed_at', write: writeDay }],
+]);
+
 /** "pricePiece" is headed "Price piece". */
 function wordsOf(field: string): string {
   return capitalized(field.replace(/[A-Z]/g, (letter) => ` ${letter.toLowerCase()}`));
@@ -134,7 +159,13 @@ function writerOf(column: Column): (value: SqlValue) => string {
   return writeText;
 }
 
-const writeText = (value: SqlValue): string => String(value ?? '').replace(/data:image\/[^"\s]*/g, '(picture)');
+function writeText(value: SqlValue): string {
+  return String(value ?? '').replace(/data:image\/[^"\s]*/g, '(picture)');
+}
+
+function writeDay(time: SqlValue): string {
+  return localTime(Number(time)).slice(0, 10);
+}
 
 /** "2026-12-23 18:40:00" in the shop's time zone. Spreadsheets recognize this as a time. */
 function localTime(time: number): string {
