@@ -31,7 +31,7 @@ type Entry = Pick<CashFundAdjustment, 'amount' | 'time'> & { reason: string | nu
 type WalletEntry = Entry & { ewalletAccountLabel: string | null };
 
 /** The figures of a close that the cashier did themselves. */
-export interface ClosingReportSnapshot extends SalesByPart<PaidPart>, Record<`${PaidPart}OrderCount`, number> {
+export interface ClosingReportSnapshot extends SalesByPart<PaidPart>, Record<`${PaymentPart}OrderCount`, number> {
   storeName: string;
   storeTin: string | null;
   cashierName: string;

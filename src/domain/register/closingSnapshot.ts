@@ -37,6 +37,7 @@ export function closingSnapshot(close: RegisterClose): ClosingReportSnapshot {
     totalSales: tally.totalSales,
     cashOrderCount: tally.cashOrderCount,
     ewalletOrderCount: tally.ewalletOrderCount,
+    creditOrderCount: tally.creditOrderCount,
     totalOrderCount: tally.totalOrderCount,
     remittanceFees: remittance.fees,
     remittanceCash: remittance.cash,

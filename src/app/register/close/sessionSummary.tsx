@@ -84,8 +84,7 @@ function salesFigures({ close, tally }: Summed): Figure[] {
   const paid: Record<PaymentPart, Figure> = {
     cash: sold('💵 Cash Sales', cashSales, close.cashOrderCount, feesCash),
     ewallet: sold('📱 E-Wallet Sales', ewalletSales, close.ewalletOrderCount, feesEwallet),
-    // How many they were is not kept: a sale that was paid in two ways counts in both above.
-    credit: sold('📒 Credit Sales', creditSales, tally?.creditOrderCount),
+    credit: sold('📒 Credit Sales', creditSales, close.creditOrderCount),
   };
   return [...Object.values(paid), sold('📊 Total Sales', totalSales, close.totalOrderCount, fees)];
 }
