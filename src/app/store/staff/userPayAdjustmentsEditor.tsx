@@ -57,7 +57,7 @@ export function UserPayAdjustmentsEditor({ userId }: { userId: number }) {
       <p className="mt-0.5 mb-3 text-xs text-ink-3">
         Per-employee deductions + additions — statutory contributions, tax, allowances, bonuses, or anything custom.
         Percentage uses gross salary as the base. Each is applied on every payday. For a monthly amount, enter only the
-        part for one payday.
+        part for one payday. Pay that is already marked as paid stays as it is.
       </p>
       {error && (
         <div ref={intoSight} className="mb-3">
