@@ -384,6 +384,18 @@ test('a payment that is confirmed before its reference number is checked counts 
   expect(await orders()).toHaveLength(1);
 });
 
+test.each([
+  ['America/Los_Angeles', true],
+  ['Asia/Singapore', false],
+])('on a computer set to the time of %s Open Register asks for the right time: %s', async (timezoneId, isAsked) => {
+  const { page } = await till({ timezoneId });
+  await page.clock.setFixedTime('2026-12-29T21:29+08:00');
+  await page.getByText('○ Open Register').click();
+  await page.getByLabel('Opening Cash').waitFor();
+  const question = "Is it Dec 29, 2026, 9:29 PM? If not, set this computer to Manila's time zone, then its clock.";
+  expect(await page.getByText(question).isVisible()).toBe(isAsked);
+});
+
 test('a shift takes over an e-wallet account with what the last one left in it', async () => {
   const { cashier: last } = await openTill('Maya', 'ShopeePay');
   const { body: fund } = await last.get('/api/cash-funds/current');
