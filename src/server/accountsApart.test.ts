@@ -1,0 +1,151 @@
+import { readFileSync } from 'node:fs';
+import { type Column, getTableColumns, is } from 'drizzle-orm';
+import { SQLiteTable } from 'drizzle-orm/sqlite-core';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import * as schema from '../database/schema/index.ts';
+import { reasonOfLoad } from '../domain/register/register.ts';
+import { PASSWORD, startTestShop, type TestBrowser, type TestShop } from './testing.ts';
+
+const TODAY = '2026-06-15';
+const NOW = Date.parse(`${TODAY}T18:00`);
+
+/** The first id of each business in every table. The other one has rows before, between and after those of the shop. */
+const [THEIRS, OWN] = [11, 30];
+
+let shop: TestShop;
+let admin: TestBrowser;
+beforeAll(async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: NOW });
+  shop = await startTestShop();
+  // Rows may name what only the other business has.
+  await shop.database.exec('PRAGMA foreign_keys = OFF');
+  const pay = { payType: 'daily', payRate: '500', paySchedule: 'weekly_1' } as const;
+  const person = { id: OWN, positionId: OWN, branchId: OWN, createdAt: new Date(NOW) };
+  admin = await shop.signedIn('admin', { ...person, ...pay });
+});
+afterAll(async () => {
+  vi.useRealTimers();
+  await shop.close();
+});
+
+/** These tell nothing of the tables, or only in answer to another question. */
+const SILENT = [
+  '/api/orvek/me',
+  '/api/auth/me',
+  '/api/products/diag',
+  '/api/admin/diagnose-email',
+  '/api/attendance/schedule-lock-check',
+  '/api/thirteenth-month/export.csv',
+  '/api/products/changes',
+];
+
+test('whatever another business has in any table, no answer to this one changes', async () => {
+  const empty = await askEverything();
+  // The first request for the settings has stored them.
+  await shop.db.delete(schema.posSettingsTable);
+  await fillTables(2);
+  const own = await askEverything();
+  const isTold = (path: string) =>
+    own.get(path)?.some((answer, at) => answer.startsWith('200') && answer !== empty.get(path)?.[at]);
+  // What says the same without any rows could not give away those of others.
+  expect([...own.keys()].filter((path) => !isTold(path))).toEqual(SILENT);
+
+  await shop.stranger();
+  await fillTables(3);
+  const now = await askEverything();
+  expect([...own.keys()].filter((path) => `${now.get(path)}` !== `${own.get(path)}`)).toEqual([]);
+});
+
+async function fillTables(orvekAccountId: number): Promise<void> {
+  const [first, length] = orvekAccountId === 2 ? [OWN, 16] : [THEIRS, 35];
+  for (const table of Object.values(schema)) {
+    if (!is(table, SQLiteTable)) continue;
+    const columns = Object.entries(getTableColumns(table));
+    const rows = Array.from({ length }, (_, at) => {
+      const fields = columns.map(([field, column], place) => [field, fitting(field, column, first + 2 * at, place)]);
+      return { ...Object.fromEntries(fields), orvekAccountId };
+    });
+    await shop.db.insert(table).values(rows).onConflictDoNothing();
+  }
+}
+
+/** By the kind of the column, so that a new table needs no line here. */
+function fitting(field: string, column: Column, id: number, place: number): unknown {
+  const { dataType, enumValues, notNull } = column;
+  // The first row of the shop is in use, of the others some are closed, deleted or another's.
+  const isPlain = id === OWN || Math.sin(id * 100 + place) > 0;
+  if (field in VALUES) return VALUES[field];
+  if (/^(id|poId|runId|orderId)$/.test(field)) return id;
+  if (/deviceId$/i.test(field)) return isPlain ? admin.deviceId : `${id}`;
+  if (enumValues?.length) return enumValues[(id >> 1) % enumValues.length];
+  if (dataType === 'boolean') return isPlain;
+  if (dataType === 'json') return [ENTRY];
+  if (dataType === 'number') return !/Id$|By$/.test(field) ? 1 + (id % 2) : isPlain ? OWN : THEIRS;
+  const hour = /clockIn$/i.test(field) ? '08:00' : /clockOut$/i.test(field) ? '17:00' : undefined;
+  if (dataType === 'date') {
+    if (!notNull && isPlain) return null;
+    return hour ? new Date(`${TODAY}T${hour}`) : new Date(NOW - 3_600_000 + place * 60_000 + id * 1000);
+  }
+  if (hour) return hour;
+  if (/date|bucket$/i.test(field)) return TODAY;
+  if (typeof column.default === 'string') return column.default === '0' ? '1' : column.default;
+  return `${id}`;
+}
+
+const ENTRY = { id: `${OWN}`, accountId: `${OWN}`, productId: OWN, quantity: 1, amount: 1, time: new Date(NOW) };
+
+/** Where the kind of a column does not tell what it may hold. */
+const VALUES: Record<string, unknown> = {
+  year: 2026,
+  method: 'fund',
+  paymentMethod: 'cash',
+  mode: 'include',
+  reason: 'expired',
+  deltaQty: -1,
+  totalCost: '100',
+  imageUrl: 'data:image/png;base64,AAAA',
+  imageData: 'data:image/png;base64,AAAA',
+  barcodes: [`${OWN}`],
+  retailBarcodes: [],
+  wholesaleBarcodes: [],
+  expenseCategories: [],
+  adjustments: [ENTRY, { ...ENTRY, type: 'expense' }, { ...ENTRY, reason: reasonOfLoad('1') }],
+  counts: { [OWN]: { productId: OWN, counted: 1 } },
+  kept: null,
+};
+
+/** What each route answers for the shop's own rows, and for those that only the other business has. */
+async function askEverything(): Promise<Map<string, string[]>> {
+  const lines = readFileSync(new URL('routes.txt', import.meta.url), 'utf8').split('\n');
+  const answers = new Map<string, string[]>();
+  for (const path of lines.flatMap((line) => /^GET (\S+)/.exec(line)?.[1] ?? [])) {
+    const urls = [path.replace(/:\w+/g, `${OWN}`), filtered(path, OWN), filtered(path, THEIRS)];
+    answers.set(path, await Promise.all(urls.map(ask)));
+  }
+  // Afterwards, for a request for the settings notes the device there.
+  return answers.set('/api/sync/pull', [await pull()]);
+}
+
+async function ask(url: string): Promise<string> {
+  const { status, body } = await admin.get(url);
+  if (status >= 500) throw new Error(`${url} answered ${status}`);
+  return `${status} ${JSON.stringify(body)}`;
+}
+
+function filtered(path: string, id: number): string {
+  const names = ['userId', 'cashierId', 'accountId', 'branchId', 'productId', 'supplierId', 'provider', 'ref'];
+  const filters = { from: TODAY, to: TODAY, year: '2026', deviceId: admin.deviceId };
+  const query = new URLSearchParams({ ...filters, ...Object.fromEntries(names.map((name) => [name, `${id}`])) });
+  return `${path.replace(/:\w+/g, `${id}`)}?${query}`;
+}
+
+/** What a new phone gets. */
+async function pull(): Promise<string> {
+  const askAs = (secret: string, body: object) => {
+    const authorization = `Basic ${Buffer.from(`owner2@example.com:${secret}`).toString('base64')}`;
+    return shop.browser().ask('POST', '/api/sync/pull', body, { authorization, 'x-orvek-device-id': 'phone' });
+  };
+  const { syncToken } = (await askAs(PASSWORD, { tier: 'identity' })).body;
+  const { status, body } = await askAs(syncToken, { windowDays: 1 });
+  return `${status} ${JSON.stringify({ ...body, now: undefined, notedAt: undefined })}`;
+}
