@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { customersTable, productsTable } from '../database/schema/index.ts';
 import { tallyRegister } from '../domain/register/tally.ts';
 import { PASSWORD, startTestShop, type TestBrowser, type TestShop } from '../server/testing.ts';
@@ -57,6 +57,21 @@ async function afterwards(path: string) {
   const { refundedTotal, refundStatus, items } = order;
   const refundedQty = items[0].refundedQty;
   return { drawers, stock, owed: ben.balance, refundedTotal, refundStatus, refundedQty };
+}
+
+/**
+ * The office closes a register, dated back by two seconds: sales and payments carry whole seconds, so that the next one of
+ * the phone would else be from before the close.
+ */
+async function closeEarlier(id: number) {
+  expect((await office.post(`/api/cash-funds/${id}/force-close`, {})).status).toBe(200);
+  const moveClose = (ms: number) =>
+    shop.database.run('UPDATE cash_funds SET close_time = close_time + ? WHERE id = ?', [ms, id]);
+  await moveClose(-2000);
+  // Otherwise the register would lack what earlier tests took in those seconds.
+  onTestFinished(async () => {
+    await moveClose(2000);
+  });
 }
 
 test('goods that two phones refund return to the stock once, and each drawer lacks the money that it paid out', async () => {
@@ -159,8 +174,7 @@ test('a restored sale has the refunds that it had, whoever made them and whichev
 test('refunding a sale that a phone made after the office had closed its register takes the money off once', async () => {
   const [phone] = phones as [(typeof phones)[0]];
   const expectedCash = async () => (await office.get('/api/dashboard?recentOrders=false')).body.expectedCash;
-  expect((await office.post(`/api/cash-funds/${registers[1]}/force-close`, {})).status).toBe(200);
-  await shop.database.run('UPDATE cash_funds SET close_time = close_time - 2000 WHERE id = ?', [registers[1]!]);
+  await closeEarlier(registers[1]!);
   const items = [{ productSyncId: 'rice', productName: 'Rice', quantity: 1, unitPrice: 50, subtotal: 50 }];
   const sale = await phone.ask('POST', '/orders', { total: 50, items, deviceId: phone.id });
   await phone.goOnline(true);
@@ -218,8 +232,7 @@ test('a debt paid at a phone after the office had closed its register is expecte
   const { id } = (await office.post('/api/customers', { name: 'Cora', phone: '-' })).body;
   await phone.goOnline(true);
   await phone.goOnline(false);
-  expect((await office.post(`/api/cash-funds/${registers[2]}/force-close`, {})).status).toBe(200);
-  await shop.database.run('UPDATE cash_funds SET close_time = close_time - 2000 WHERE id = ?', [registers[2]!]);
+  await closeEarlier(registers[2]!);
   const before = await expectedCash();
   const paid = { amount: 25, paymentMethod: 'cash', acceptedByCashierId: office.user.id, cashierPassword: PASSWORD };
   await phone.ask('POST', `/customers/${id}/payments`, { ...paid, deviceId: phone.id });
