@@ -87,9 +87,13 @@ test('a holiday for a branch that was deleted elsewhere does not become one for 
   await phone.goOnline(false);
   const fiesta = { date: '2026-05-15', name: 'Fiesta', multiplier: 2, branchId: id };
   expect(await phone.ask('POST', '/holidays', fiesta)).toMatchObject({ branchId: id });
+  const marketDay = { ...fiesta, name: 'Market day', branchId: 1 };
+  await phone.ask('POST', '/holidays', marketDay);
   await office.delete(`/api/branches/${id}`);
   for (let round = 0; round < 2; round++) expect(await phone.goOnline(true)).toEqual({ ok: true });
-  expect([await phone.ask('GET', '/holidays'), (await office.get('/api/holidays')).body]).toEqual([[], []]);
+  for (const listed of [await phone.ask('GET', '/holidays'), (await office.get('/api/holidays')).body]) {
+    expect(listed).toMatchObject([{ name: 'Market day', branchId: 1 }]);
+  }
 });
 
 test('one device can correct the start of a shift and another one its end', async () => {

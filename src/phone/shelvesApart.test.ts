@@ -241,14 +241,24 @@ test('goods that two people receive are in stock from the first receipt on, also
   const { productId, path } = await sendAndPart();
   later();
   await phone!.ask('POST', `${path}/receive`);
-  later();
-  const count = `/api/stock-take-sessions/${(await office.post('/api/stock-take-sessions', { name: '-', branchId: 1 })).body.id}`;
-  await office.put(`${count}/counts`, { counts: { [productId]: 20 } });
-  await office.post(`${count}/commit`);
+  const { id: salt } = (await office.post('/api/products', { name: 'Salt', stock: 10, branchId: 1 })).body;
+  const count = async (counts: Record<number, number>) => {
+    later();
+    const { id } = (await office.post('/api/stock-take-sessions', { name: '-', branchId: 1 })).body;
+    await office.put(`/api/stock-take-sessions/${id}/counts`, { counts });
+    later();
+    return { commit: () => office.post(`/api/stock-take-sessions/${id}/commit`) };
+  };
+  await (await count({ [productId]: 20 })).commit();
+  const countOfSalt = await count({ [salt]: 10 });
+  await sell(0, salt, 1, 3);
   later();
   await office.post(`/api${path}/receive`);
   for (let round = 0; round < 2; round++) await phone!.goOnline(true);
   for (const { database } of [shop, phone!]) expect(await stockIn(database, productId)).toEqual([50, 30, 20]);
+  // The second receipt must not move the sale of the salt to before its count.
+  await countOfSalt.commit();
+  expect(await stockIn(shop.database, salt)).toEqual([7, 0, 7]);
 });
 
 /** Does random work with one product, the same each time for the same `run`. */

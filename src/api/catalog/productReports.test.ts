@@ -60,8 +60,12 @@ test('reorder suggestions use the sales of a month, which a new phone reads from
     },
   });
   const db = queries(device.database);
+  await db.insert(suppliersTable).values([
+    { id: 5, orvekAccountId: 2, companyName: 'Market' },
+    { id: 6, orvekAccountId: 2, companyName: 'Mill' },
+  ]);
   await db.insert(productsTable).values([
-    { id: 1, orvekAccountId: 2, name: 'Rice', stock: '10' },
+    { id: 1, orvekAccountId: 2, name: 'Rice', stock: '10', supplierId: 6 },
     { id: 2, orvekAccountId: 2, name: 'Sold long ago', stock: '0' },
   ]);
   const sell = (id: number, daysAgo: number, line: Partial<typeof orderItemsTable.$inferInsert>, voidedAt?: Date) => {
@@ -83,7 +87,9 @@ test('reorder suggestions use the sales of a month, which a new phone reads from
   await sell(3, 10, { productId: 1 }, new Date());
   const suggestions = async () => (await device.ask('GET', '/products/reorder-suggestions')).body;
   // 2 a day, 7 days of delivery and 3 more.
-  expect(await suggestions()).toMatchObject([{ name: 'Rice', velocityPerDay: 2, leadTimeDays: 7, suggestedQty: 10 }]);
+  expect(await suggestions()).toMatchObject([
+    { name: 'Rice', supplierName: 'Mill', velocityPerDay: 2, leadTimeDays: 7, suggestedQty: 10 },
+  ]);
   expect(asked).toEqual(['/api/sync/reorder-suggestions']);
 
   await sell(2, 31, { productId: 2 });

@@ -211,7 +211,7 @@ test('an entry that is corrected keeps its direction', async () => {
   const { body } = await device.ask('PUT', payOut, edit);
   expect(body.adjustments).toEqual([{ time: expect.any(String), amount: -150, category: 'Food' }]);
 
-  const unconfirmed = await entryPath({ amount: 200, unconfirmed: true }, 'expense');
+  const unconfirmed = await entryPath({ amount: 200, unconfirmed: true, recipient: 'Jun' }, 'expense');
   const confirm = (changes: object) => device.ask('PUT', unconfirmed, { confirmed: true, ...changes });
   expect((await confirm({})).body.error).toBe('Category is required to confirm this expense.');
   expect((await confirm({ category: 'Food' })).body.error).toMatch(/^Sales Invoice Number is required to confirm\./);
@@ -222,6 +222,7 @@ test('an entry that is corrected keeps its direction', async () => {
     amount: -150,
     category: 'Food',
     salesInvoiceNumber: '12',
+    recipient: 'Jun',
     confirmed: true,
   });
 });

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { ordersTable } from '../../database/schema/index.ts';
+import { cashFundsTable, ordersTable } from '../../database/schema/index.ts';
 import { Z_NUMBER_TO_COME, type ZReadingRequest } from '../../domain/register/zReading.ts';
 import type { DashboardOrder } from '../../domain/reports/dashboard.ts';
 import { PASSWORD, startTestShop, type TestBrowser, type TestShop } from '../../server/testing.ts';
@@ -35,6 +35,8 @@ test('a reading has the sum of all sales, and two readings never share a number'
   const reading = { cashFundId: register.body.id, htmlReport: `<p>${Z_NUMBER_TO_COME}</p>` } satisfies ZReadingRequest;
   const stored = await Promise.all([1, 2].map(() => manager.post('/api/z-readings', reading)));
   expect(stored.map(({ body }) => body.htmlReport).sort()).toEqual(['<p>Z-000001</p>', '<p>Z-000002</p>']);
+  const [main] = shop.branchIds;
+  expect(stored.map(({ body }) => body.branchId)).toEqual([main, main]);
   expect(await context()).toMatchObject({ zCounter: 3 });
 });
 
@@ -55,6 +57,10 @@ test('the dashboard adds up the sales of a day, for sellers only their own', asy
 
   const read = async (by: TestBrowser, query = '') => (await by.get(`/api/dashboard?${query}`)).body;
   const ids = { ana: ana.user.id, ben: ben.user.id };
+  const yesterday = new Date(Date.now() - 86_400_000);
+  const shift = { userId: ids.ana, userName: 'Ana', branchId: 2, openAmount: '300', openTime: yesterday };
+  const closed = { orvekAccountId: 2, syncId: 'yesterday', date: '2026-01-01', closeTime: yesterday };
+  await shop.db.insert(cashFundsTable).values({ ...shift, ...closed });
   expect(await read(manager, `cashierId=${ids.ben}`)).toMatchObject({
     totalRevenue: 120,
     totalProfit: 0,
@@ -72,7 +78,9 @@ test('the dashboard adds up the sales of a day, for sellers only their own', asy
   expect(own).toMatchObject({
     totalOrders: 2,
     creditRevenue: 120,
-    userSales: [{ cashierId: ids.ana, totalProfit: 232.5 }],
+    expectedCash: 620,
+    utangPaymentsTotal: 0,
+    userSales: [{ cashierId: ids.ana, totalOrders: 2, totalProfit: 232.5 }],
   });
   expect(own.hourlyRevenue).toHaveLength(1);
   expect(own).not.toHaveProperty('recentOrders');

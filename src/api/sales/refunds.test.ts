@@ -6,6 +6,7 @@ import {
   ordersTable,
   posSettingsTable,
   productsTable,
+  userBranchScopesTable,
 } from '../../database/schema/index.ts';
 import { tallyRegister } from '../../domain/register/tally.ts';
 import { PASSWORD, startTestShop, type TestBrowser, type TestShop } from '../../server/testing.ts';
@@ -153,6 +154,19 @@ test('a sale can be voided only on its own day', async () => {
     .set({ createdAt: new Date(Date.now() - 86_400_000) })
     .where(eq(ordersTable.id, old.id));
   expect((await old.void()).body.error).toMatch(/^Only same-day orders can be voided/);
+});
+
+test('a multi-branch manager can neither refund nor void a sale of a branch that they do not oversee', async () => {
+  const { id } = await sell();
+  const overseer = await shop.signedIn('multibranch');
+  const [, branchId] = shop.branchIds;
+  await shop.db.insert(userBranchScopesTable).values({ orvekAccountId: 2, userId: overseer.user.id, branchId });
+  await overseer.post('/api/cash-funds/open', { openAmount: 0, branchId, deviceId: overseer.deviceId });
+  const refundOrVoid = { full: true, refundMethod: 'cash', reason: '-' };
+  for (const way of ['refund', 'void']) {
+    const { status, body } = await overseer.post(`/api/orders/${id}/${way}`, refundOrVoid);
+    expect([way, status, body.error]).toEqual([way, 403, 'You do not have access to that branch.']);
+  }
 });
 
 test('a refund needs a supervisor if the settings say so', async () => {

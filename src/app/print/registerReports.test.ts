@@ -71,6 +71,11 @@ test('a closing report explains the expected money and shows the count', () => {
   }
 });
 
+test('a drawer with 25 centavos too much is reported as over', () => {
+  const count = compareCount(tally, { denomCounts: { ...denomCounts, c025: '2' }, ewalletActuals: { A: '345' } });
+  expect(readPaper(closingReport({ ...close, count }))).toContain('*Over +₱0.25');
+});
+
 test('the stored close has the figures of the printed report', () => {
   expect(closingSnapshot(close)).toMatchObject({
     totalSales: 495.25,
@@ -81,6 +86,7 @@ test('the stored close has the figures of the printed report', () => {
     ewalletVariance: -10,
     ewalletAccounts: [{ accountId: 'A', actual: 345, variance: -10, breakdown: { handoff: 0 } }],
     prepaidLoadEwalletEntries: [{ ewalletAccountLabel: 'Counter ··4821' }],
+    expenseEntries: [{ amount: -50, confirmed: true }, { confirmed: true }],
     supervisorName: 'joel',
   });
 });

@@ -256,7 +256,9 @@ test.each<[string, Partial<PaidPerson>, string, string, number]>([
     ...given,
     terminatedAt: given.terminatedAt ?? new Date('2026-06-15T08:00'),
   } as const;
-  const item = pay({ person, clocked: clocked(time) }, { now: new Date(`2026-06-${now}`) });
+  // The special hours of another day must not decide when somebody left.
+  const overrides = [{ day: '2026-06-05', isLeave: false, leaveKind: null, ...hours('08:00-10:00') }];
+  const item = pay({ person, clocked: clocked(time), overrides }, { now: new Date(`2026-06-${now}`) });
   expect(item).toMatchObject({ hoursInPeriod, salary: hoursInPeriod * 100, undertimeMinutesInPeriod: 0 });
 });
 

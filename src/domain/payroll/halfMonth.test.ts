@@ -160,6 +160,7 @@ test('reports about other days also use what was paid', () => {
   expect(salaryOf('2026-06-01', '2026-06-30')).toBe(5500);
   // From the 12th on: two days.
   expect(salaryOf('2026-06-12', '2026-06-30')).toBe(1000);
+  expect(salaryOf('2026-06-15', '2026-06-30')).toBe(500);
   expect(pay({ ...raised, payments: [] }).salary).toBe(7700);
 });
 

@@ -351,7 +351,7 @@ test('a first pull brings the last weeks, and whatever is still open', async () 
   const report = { ...row, cashFundId: 1, date: '2026-01-01', closedAt: old, htmlReport: '' };
   await shop.db.insert(ordersTable).values([
     { ...row, syncId: 'old-order', refNumber: '1', total: '1', createdAt: old },
-    { ...row, syncId: 'new-order', refNumber: '2', total: '1' },
+    { ...row, syncId: 'new-order', refNumber: '2', total: '1', createdAt: new Date(Date.now() - 45 * DAY) },
   ]);
   await shop.db.insert(closingReportsTable).values([
     { ...report, syncId: 'settled', snapshot: varying(0) },
@@ -368,6 +368,7 @@ test('a first pull brings the last weeks, and whatever is still open', async () 
   await shop.db.insert(zReadingsTable).values([
     { ...reading, syncId: 'z-1', zNumber: 1 },
     { ...reading, syncId: 'z-2', zNumber: 2 },
+    { ...reading, syncId: 'theirs', zNumber: 3, orvekAccountId: 3 },
   ]);
 
   const phone = await pairedPhone();
@@ -381,6 +382,9 @@ test('a first pull brings the last weeks, and whatever is still open', async () 
   expect(namesIn(first.zReadings)).toEqual(['z-2']);
   expect(namesIn(first.cashFunds)).toContain('old-fund');
   expect(first.products.every(({ orvekAccountId }: { orvekAccountId: number }) => orvekAccountId === 2)).toBe(true);
+
+  // A second phone with a shorter history must not shorten the history of the first.
+  await (await pairedPhone()).pull({ windowDays: 30 });
 
   // A refunded old sale stays away, or the phone would believe that it has all sales since then. It does learn how open
   // records have ended.
