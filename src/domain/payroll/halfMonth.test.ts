@@ -170,7 +170,7 @@ test('paid leave that begins later does not change what was paid', () => {
   expect(salaryOf('2026-05-29', '2026-06-15', onLeave)).toBe(700 + 5500);
 });
 
-test('after a change of the pay schedule no day is paid twice', () => {
+test('after a change of the pay schedule, each day is in the pay only once', () => {
   const ben = { ...officeHours, person: { payType: 'monthly', payRate: '11000' } as const };
   const since = paid({ ...ben, clocked: each([...WORKDAYS, 16, 17], '08:00-17:00') });
   const payslips = (['monthly_last', 'weekly_5'] as const).map((schedule) => {

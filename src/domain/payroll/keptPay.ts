@@ -34,7 +34,8 @@ export interface KeptPay {
   handedOut?: number;
   /**
    * What was earned. It is stored once the period is over and no clock-out is missing, because on payday people are
-   * still at work. Null if there was no work to pay, as for a 13th month's pay after somebody has left.
+   * still at work. Null if there was no work to pay, as for a 13th month's pay after somebody has left, or if the
+   * marked days are not one of the person's pay periods.
    */
   outcome?: {
     earned: EarnedPay;
