@@ -376,6 +376,7 @@ function PickList<Item>({
         // biome-ignore lint/a11y/noStaticElementInteractions: nothing is done here
         <div
           ref={list}
+          tabIndex={-1}
           className={cx(look.pickList, look.pickOpen, hangs && look.pickHang)}
           onMouseDown={(event) => event.preventDefault()}
         >

@@ -55,6 +55,7 @@ export function SuggestInput({
         // The focus stays in the field, whatever is pressed here.
         // biome-ignore lint/a11y/noStaticElementInteractions: nothing is done here
         <div
+          tabIndex={-1}
           className={cx(look.pickList, 'absolute inset-x-0 top-full z-40 mt-1 max-h-44 bg-surface shadow-floating')}
           onMouseDown={(event) => event.preventDefault()}
         >

@@ -64,7 +64,14 @@ function ResultList({ found, combobox, choose }: Pick<SearchResultsProps, 'found
   useEffect(() => list.scrollToIndex(at), [list, at, found]);
 
   return (
-    <div ref={box} role="listbox" {...combobox.list} aria-label="Products found" className="max-h-95 overflow-y-auto">
+    <div
+      ref={box}
+      role="listbox"
+      {...combobox.list}
+      tabIndex={-1}
+      aria-label="Products found"
+      className="max-h-95 overflow-y-auto"
+    >
       <div className="relative" style={{ height: list.getTotalSize() }}>
         {list.getVirtualItems().map(({ index, start }) => {
           const product = found[index]!;
