@@ -46,7 +46,7 @@ export function Field({
   return (
     <div className={className}>
       <div className="mb-1.5 flex flex-wrap items-baseline gap-x-2">
-        <label htmlFor={id} className={cx(look.label, 'mb-0!')}>
+        <label id={labelIdOf(id)} htmlFor={id} className={cx(look.label, 'mb-0!')}>
           <LabelText>{label}</LabelText>
           {required && <span className="text-danger"> *</span>}
         </label>
@@ -61,6 +61,8 @@ export function Field({
     </div>
   );
 }
+
+const labelIdOf = (fieldId: string) => `${fieldId}-label`;
 
 /** "Note (optional)": what may stay empty says so more quietly. */
 export function LabelText({ children: label }: { children: string }) {
@@ -85,8 +87,20 @@ export function FormPart({ title, children }: { title?: string; children: ReactN
 
 const Labelled = createContext<Pick<ComponentProps<'input'>, 'id' | 'aria-invalid' | 'aria-describedby'>>({});
 
-/** For parts that stand in a `Field` and are no native control: what ties them to its label and error. */
-export const useLabelled = () => useContext(Labelled);
+/**
+ * Ties a button in a `Field` to its label and error. A screen reader reads the label and the chosen value, which stands in the
+ * element with the id `valueId`. By itself the label would replace the value.
+ */
+export function useLabelledButton(valueId: string): ComponentProps<'button'> {
+  const { id, 'aria-invalid': isInvalid, 'aria-describedby': below } = useContext(Labelled);
+  if (!id) return {};
+  return {
+    id,
+    'aria-invalid': isInvalid,
+    'aria-describedby': below,
+    'aria-labelledby': `${labelIdOf(id)} ${valueId}`,
+  };
+}
 
 /** The properties of a native control; its `onChange` is given what now stands in it. */
 type Control<Element extends 'input' | 'select' | 'textarea', Value = string> = Omit<

@@ -1,5 +1,5 @@
 import { CalendarDays } from 'lucide-react';
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useId, useState } from 'react';
 import {
   type ChosenPeriod,
   type Days,
@@ -15,7 +15,7 @@ import { useChosenInView } from './chosenInView.ts';
 import { cx, look } from './classes.ts';
 import { DateSheet } from './dateSheet.tsx';
 import { Dialog } from './dialog.tsx';
-import { DateInput, Field, useLabelled } from './fields.tsx';
+import { DateInput, Field, useLabelledButton } from './fields.tsx';
 import { useToday } from './now.ts';
 import { useIsMobileApp } from './phone.ts';
 
@@ -202,7 +202,8 @@ export function MobileDatePicker({
   className?: string;
 }) {
   const isPhone = useIsMobileApp();
-  const labelled = useLabelled();
+  const dayId = useId();
+  const labelled = useLabelledButton(dayId);
   const [open, setOpen] = useState(false);
   const ink = !value && 'text-ink-3!';
   if (!isPhone) {
@@ -234,7 +235,7 @@ export function MobileDatePicker({
         ) : (
           <CalendarDays className="size-4.5 shrink-0 text-ink-3" aria-hidden="true" />
         )}
-        {day}
+        <span id={dayId}>{day}</span>
       </button>
       {open && <DateSheet {...{ value, min, max }} onPick={onChange} onClose={() => setOpen(false)} />}
     </>
