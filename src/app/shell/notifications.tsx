@@ -56,7 +56,7 @@ export function NotificationBell() {
   const reminders = useReminders();
   const [open, setOpen] = useState(false);
   const trigger = (
-    <TopButton title="Notifications" className="relative">
+    <TopButton title="Notifications" aria-label={nameOfBell(reminders)} className="relative">
       <Bell className="size-4.5" />
       <ReminderCount {...reminders} />
     </TopButton>
@@ -82,7 +82,11 @@ export function NotificationSheet({ reminders, onClose }: { reminders: Reminders
   );
 }
 
-/** The number on the bell. */
+/** The name of a bell for screen readers, with the number that `ReminderCount` shows on it. */
+export const nameOfBell = ({ items }: Pick<Reminders, 'items'>) =>
+  items.length ? `Notifications: ${items.length}` : 'Notifications';
+
+/** The number on the corner of the bell. */
 export function ReminderCount({ items }: Pick<Reminders, 'items'>) {
   if (!items.length) return null;
   const isUrgent = items.some(({ severity }) => severity === 'urgent');

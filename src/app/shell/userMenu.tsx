@@ -6,7 +6,7 @@ import { nameInitials, type SessionUser } from '../../domain/people.ts';
 import { cx, look, Menu, MenuItem, toast } from '../ui/index.ts';
 import { useAuth } from './auth.ts';
 import { fetchUntilThere } from './missedScripts.ts';
-import { NotificationSheet, ReminderCount, type Reminders, useReminders } from './notifications.tsx';
+import { NotificationSheet, nameOfBell, ReminderCount, type Reminders, useReminders } from './notifications.tsx';
 import { Opened } from './notThereYet.tsx';
 import { refreshEverything } from './queries.ts';
 import { type ThemeChoice, ThemeItems } from './themePicker.tsx';
@@ -110,6 +110,7 @@ function PhoneItems({
         </MenuItem>
         <MenuItem
           title="Notifications"
+          aria-label={nameOfBell(reminders)}
           className="relative w-12! shrink-0 justify-center px-0!"
           onSelect={onNotifications}
         >

@@ -39,6 +39,7 @@ export function MenuItem({
   onSelect: () => void;
   disabled?: boolean;
   title?: string;
+  'aria-label'?: string;
   className?: string;
   children: ReactNode;
 }) {
