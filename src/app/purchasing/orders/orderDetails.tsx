@@ -41,19 +41,21 @@ function Details({ order }: { order: PurchaseOrder }) {
           </span>
         </Notice>
       )}
-      <dl className="grid grid-cols-4 gap-x-6 gap-y-2 bg-surface-2 px-4 py-3 text-sm phone:grid-cols-2 phone:px-3">
-        {factsOf(order).map(([label, value]) => (
-          <div key={label} className="min-w-0">
-            <dt className="text-xs text-ink-3">{label}:</dt>
-            <dd className="wrap-anywhere tabular-nums">{value}</dd>
-          </div>
-        ))}
+      <div className="space-y-2 bg-surface-2 px-4 py-3 text-sm phone:px-3">
+        <dl className="grid grid-cols-4 gap-x-6 gap-y-2 phone:grid-cols-2">
+          {factsOf(order).map(([label, value]) => (
+            <div key={label} className="min-w-0">
+              <dt className="text-xs text-ink-3">{label}:</dt>
+              <dd className="wrap-anywhere tabular-nums">{value}</dd>
+            </div>
+          ))}
+        </dl>
         {order.notes && (
-          <div className="col-span-full whitespace-pre-line text-ink-2">
+          <div className="whitespace-pre-line text-ink-2">
             <Text>{`📝 ${order.notes}`}</Text>
           </div>
         )}
-      </dl>
+      </div>
       {order.items.length > 0 && (
         <PlainTable className="phone:block">
           <thead className="phone:hidden">

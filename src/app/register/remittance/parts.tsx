@@ -83,8 +83,8 @@ export function RemittanceSums({
 }) {
   const { amount, serviceFee } = remittance;
   return (
-    <dl className={cx('rounded-md bg-surface-2 px-4 py-3', className)}>
-      <div
+    <div className={cx('rounded-md bg-surface-2 px-4 py-3', className)}>
+      <dl
         className={cx('mb-2 border-b border-line-strong pb-2 text-ink-2', !isFeeInTransfer && 'phone:flex phone:gap-4')}
       >
         <div className="flex items-baseline justify-between gap-2">
@@ -95,20 +95,22 @@ export function RemittanceSums({
           <dt>Service Fee {isFeeInTransfer && <Badge tone="Info">via e-wallet</Badge>}</dt>
           <dd className="money">{formatMoney(serviceFee)}</dd>
         </div>
-      </div>
-      <div className="flex items-baseline justify-between gap-3">
-        <dt className="font-medium">{total}</dt>
-        <dd className={cx('money font-semibold', give ? 'text-lg' : 'text-2xl')}>
-          {formatMoney(remittanceTotal(remittance))}
-        </dd>
-      </div>
-      {give && (
+      </dl>
+      <dl>
         <div className="flex items-baseline justify-between gap-3">
-          <dt className="font-medium">{give}</dt>
-          <dd className="money text-2xl font-semibold">{formatMoney(hasMoved(remittance) ? amount : 0)}</dd>
+          <dt className="font-medium">{total}</dt>
+          <dd className={cx('money font-semibold', give ? 'text-lg' : 'text-2xl')}>
+            {formatMoney(remittanceTotal(remittance))}
+          </dd>
         </div>
-      )}
-    </dl>
+        {give && (
+          <div className="flex items-baseline justify-between gap-3">
+            <dt className="font-medium">{give}</dt>
+            <dd className="money text-2xl font-semibold">{formatMoney(hasMoved(remittance) ? amount : 0)}</dd>
+          </div>
+        )}
+      </dl>
+    </div>
   );
 }
 

@@ -108,13 +108,16 @@ function Statement({ of, period }: { of: IncomeStatement; period: BooksPeriod })
           {formatSignedMoney(of.grossProfit)}
         </Entry>
       </Group>
-      <Group title="Operating Expenses">
+      <Group
+        title="Operating Expenses"
+        before={of.expenseCategories.length === 0 && <p className="py-1 pl-4 text-ink-3">{noExpenses}</p>}
+        after={of.payrollRunsUntil && <p className={look.hint}>{runningPayrollText(of)}</p>}
+      >
         {of.expenseCategories.map(({ category, amount }) => (
           <Entry key={category} inner label={category}>
             {formatMoney(amount)}
           </Entry>
         ))}
-        {of.expenseCategories.length === 0 && <p className="py-1 pl-4 text-ink-3">{noExpenses}</p>}
         <Entry sum label="Total Operating Expenses">
           {formatMoney(of.totalOperatingExpenses)}
         </Entry>
@@ -123,7 +126,6 @@ function Statement({ of, period }: { of: IncomeStatement; period: BooksPeriod })
             {formatMoney(of.stockBought)}
           </Entry>
         )}
-        {of.payrollRunsUntil && <p className={look.hint}>{runningPayrollText(of)}</p>}
       </Group>
       <div className="flex items-center justify-between gap-4 border-t border-line bg-surface-2 px-4 py-3 phone:px-3">
         <span className="text-base font-semibold">
@@ -167,10 +169,23 @@ function Position({ of }: { of: FinancialPosition }) {
   );
 }
 
-const Group = ({ title, children }: { title: string; children: ReactNode }) => (
+/** Entries under a title. A sentence can't stand among them, only `before` or `after`. */
+const Group = ({
+  title,
+  before,
+  after,
+  children,
+}: {
+  title: string;
+  before?: ReactNode;
+  after?: ReactNode;
+  children: ReactNode;
+}) => (
   <section className="border-t border-line px-4 py-2 phone:px-3">
     <h3 className="py-0.5 text-xs font-semibold text-ink-3">{title}</h3>
+    {before}
     <dl>{children}</dl>
+    {after}
   </section>
 );
 
