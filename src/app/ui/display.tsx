@@ -53,6 +53,7 @@ export function Figures({
   result,
   page,
   loading,
+  scrolls,
   className,
 }: {
   figures: Figure[];
@@ -60,11 +61,14 @@ export function Figures({
   page?: boolean;
   /** Shows placeholders of the same size. */
   loading?: boolean;
+  /** The name of a row that is wider than its place: the arrow keys scroll it once it has the focus. */
+  scrolls?: string | false;
   className?: string;
 }) {
+  const scrolling = scrolls && { role: 'group', 'aria-label': scrolls, tabIndex: 0 };
   const shape = loading && cx(look.skeleton, 'w-fit text-transparent! select-none');
   return (
-    <div aria-busy={loading} className={cx(look.figures, page && look.figuresPage, className)}>
+    <div aria-busy={loading} {...scrolling} className={cx(look.figures, page && look.figuresPage, className)}>
       {figures.map(([label, amount, note, tone], at) => (
         <div key={label} className={cx(look.figure, result && at === figures.length - 1 && 'bg-surface-2!')}>
           <div className={look.figureLabel}>

@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
 import { inventoryValue } from '../../../domain/catalog/inventory.ts';
 import { formatMoney, formatSignedMoney } from '../../../domain/money.ts';
-import { type Figure, Figures, useSettled } from '../../ui/index.ts';
+import { type Figure, Figures, useIsMobileApp, useSettled } from '../../ui/index.ts';
 import type { ProductList } from './productList.ts';
 
 /** What all that is in stock has cost, and what it will bring; below it the same of what filters and branch have left in the list. */
@@ -12,6 +12,7 @@ export function InventoryValue({ list }: { list: ProductList }) {
   const left = useSettled(
     useMemo(() => (isNarrowed ? ([shown, stockOf] as const) : undefined), [isNarrowed, shown, stockOf]),
   );
+  const isPhone = useIsMobileApp();
   const ofList = useMemo(() => left && valueFigures(...left), [left]);
   const figures = ofList
     ? ofAll.map(([label, amount], at): Figure => [label, amount, `In the list: ${ofList[at]?.[1]}`])
@@ -19,8 +20,9 @@ export function InventoryValue({ list }: { list: ProductList }) {
   return (
     <Figures
       page
+      scrolls={isPhone && 'Value of the stock'}
       loading={!list.query.data}
-      className="inv-kpi-strip shrink-0 wide:low:order-1 phone:scroll-quiet phone:-mx-3! phone:-mt-3! phone:flex! phone:rounded-none! phone:border-x-0! phone:border-t-0! phone:*:flex-[1_0_auto]"
+      className="inv-kpi-strip shrink-0 -outline-offset-2 wide:low:order-1 phone:scroll-quiet phone:-mx-3! phone:-mt-3! phone:flex! phone:rounded-none! phone:border-x-0! phone:border-t-0! phone:*:flex-[1_0_auto]"
       figures={figures}
     />
   );
