@@ -47,7 +47,16 @@ export function keepFocus() {
   });
   new MutationObserver((changes) => {
     const { element } = current;
-    for (const hold of holds) if (hold.element && !hold.element.isConnected) passOn(hold, changes);
+    let below: Hold | undefined;
+    for (const hold of holds) {
+      const held = hold.element;
+      if (held && !held.isConnected) {
+        passOn(hold, changes);
+        // This dialog replaced another one, as a form replaces its loading view. Return the focus to what opened the first.
+        if (held.closest('.modal-overlay')) hold.element ??= below?.element;
+      }
+      if (hold !== current) below = hold;
+    }
     // A dialog has closed: return the focus at once, or the next key would be lost.
     if (!current.element && element?.closest('.modal-overlay')) current.element = [...holds].at(-1)?.element;
     if (!current.element) return;
