@@ -1,13 +1,5 @@
 import { Dialog as Radix } from 'radix-ui';
-import {
-  type ComponentProps,
-  type FocusEvent,
-  type KeyboardEvent,
-  type ReactNode,
-  useEffect,
-  useRef,
-  useState,
-} from 'react';
+import { type ComponentProps, type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react';
 import { cx, look } from './classes.ts';
 import { holdFocus } from './focus.ts';
 import { isConfirming } from './keys.ts';
@@ -98,7 +90,6 @@ export function Dialog({
             ref={content}
             className={cx(look.dialog, className)}
             onKeyDown={onKeyDown}
-            onFocus={bringIntoSight}
             onPointerDownOutside={(event) => {
               // Ignore the second press of a double click on the button that opened the dialog.
               if (stays || performance.now() - openedAt < DOUBLE_CLICK_MS) event.preventDefault();
@@ -189,11 +180,6 @@ function textIn(box: HTMLElement): string {
     spoken += previousSibling ? textContent : ` ${textContent}`;
   }
   return spoken.trim();
-}
-
-/** Scrolls a field into view when the Tab key reaches it. */
-function bringIntoSight({ target }: FocusEvent) {
-  if (target.matches(':focus-visible')) target.scrollIntoView({ block: 'nearest' });
 }
 
 /** Scrolls the text of a dialog by keyboard while the focus is on a button below it. */

@@ -32,7 +32,10 @@ export function keepFocus() {
     current.element = element instanceof HTMLElement ? element : undefined;
     isLost = false;
   };
-  document.addEventListener('focusin', ({ target }) => follow(target));
+  document.addEventListener('focusin', ({ target }) => {
+    follow(target);
+    bringIntoSight(target);
+  });
   // Follow the focus early: the element that loses it may be removed in its own blur handler.
   document.addEventListener('focusout', ({ relatedTarget }) => relatedTarget && follow(relatedTarget), true);
   document.addEventListener('focusout', ({ target }) => {
@@ -66,6 +69,15 @@ export function keepFocus() {
       if (document.activeElement === document.body) focusOn(current.element);
     }
   }).observe(document.body, { childList: true, subtree: true, attributeFilter: ['disabled'] });
+}
+
+/**
+ * Scrolls to the element that the Tab key reaches. Browsers don't scroll to a button if a few pixels of it are visible, or
+ * in a dialog from the last button back to the first field.
+ */
+function bringIntoSight(target: EventTarget | null) {
+  const isReached = target instanceof Element && target.matches('button:focus-visible, [role="dialog"] :focus-visible');
+  if (isReached) target.scrollIntoView({ block: 'nearest' });
 }
 
 /**
