@@ -3,9 +3,6 @@ import { availableParallelism } from 'node:os';
 import { defineConfig } from 'vitest/config';
 import type { Reporter } from 'vitest/node';
 
-// The shop's calendar, also on a machine that lives elsewhere.
-process.env.TZ = 'Asia/Manila';
-
 /** Ends the run with one line that says how it went, and leaves what failed to `npm test`. */
 const summary: Reporter = {
   onTestRunEnd(modules, errors) {

@@ -1,12 +1,10 @@
-import { formatLocalDate } from '../src/domain/dates.ts';
+import { addDays, todayLocalDate } from '../src/domain/dates.ts';
 import { type Figure, median } from './figures.ts';
 import { type BenchShop, openBareServer } from './shop.ts';
 
 /** The sales of two years: those of one day are looked at every day, all of them now and then. */
 export async function orderFigures({ server, ask }: BenchShop): Promise<Figure[]> {
-  const yesterday = new Date();
-  yesterday.setDate(yesterday.getDate() - 1);
-  const day = formatLocalDate(yesterday);
+  const day = addDays(todayLocalDate(), -1);
   const start = new Date(`${day}T00:00:00+08:00`).getTime();
   const rowsOf = `SELECT id, ref_number, created_at, cashier_name, total, payment_method, ewallet_provider,
     split_cash_amount, split_ewallet_amount, split_credit_amount, refund_status, refunded_total, voided_at FROM orders WHERE orvek_account_id = 2 AND cashier_id = 1`;

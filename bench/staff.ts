@@ -1,9 +1,9 @@
 import type { Database } from '../src/database/database.ts';
-import { formatLocalDate } from '../src/domain/dates.ts';
+import { calendarAt, formatLocalDate } from '../src/domain/dates.ts';
 
 export const STAFF = 200;
 /** The whole year before this one; they have worked since. */
-export const FULL_YEAR = new Date().getFullYear() - 1;
+export const FULL_YEAR = calendarAt().year - 1;
 
 /**
  * Two hundred people with the badges "clerk-1" to "clerk-200", who came and went twice a day until yesterday. Nobody else

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { addDays, formatLocalDate, todayLocalDate } from '../src/domain/dates.ts';
+import { addDays, calendarAt, formatLocalDate, startOfDay, todayLocalDate } from '../src/domain/dates.ts';
 import { enter, type OpenShop, openShop } from './support.ts';
 
 let open: OpenShop;
@@ -12,8 +12,8 @@ test('a cashier asks for leave on the phone, and the owner approves it', async (
   const owner = await open.shop.signedIn('admin', { fullName: 'Carmen Cruz' });
   const ana = await open.shop.signedIn('cashier', { fullName: 'Ana Reyes', hireDate: '2020-01-15' });
   const phone = await open.pageOf(ana, '/attendance', { viewport: { width: 390, height: 844 } });
-  const today = new Date();
-  const secondDay = formatLocalDate(new Date(today.getFullYear(), today.getMonth() + 1, 11));
+  const { year, month } = calendarAt();
+  const secondDay = formatLocalDate(startOfDay(year, month + 1, 11));
   for (const [label, day] of [
     ['Start Date', / 10, /],
     ['End Date', / 12, /],

@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { calendarAt } from '../src/domain/dates.ts';
 import type { TestBrowser } from '../src/server/testing.ts';
 import { type OpenShop, openShop } from './support.ts';
 
@@ -87,8 +88,8 @@ test('dashboard, reports, books and the papers tell one profit, and it is what t
   await figure(dashboard, 'Net Profit', peso(second.profit));
   await dashboard.getByLabel('Branch').selectOption('');
   await dashboard.getByRole('button', { name: 'Monthly Report' }).click();
-  await dashboard.getByLabel('Year').selectOption(String(new Date().getFullYear()));
-  await dashboard.getByLabel('Month', { exact: true }).selectOption(String(new Date().getMonth()));
+  await dashboard.getByLabel('Year').selectOption(String(calendarAt().year));
+  await dashboard.getByLabel('Month', { exact: true }).selectOption(String(calendarAt().month));
   await dashboard.getByRole('button', { name: 'Generate & Print' }).click();
   const paper = dashboard.locator('iframe').last().contentFrame();
   await paper.getByText('= Net Profit').locator('..').getByText(profit).waitFor();

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { attendanceRecordsTable } from '../src/database/schema/index.ts';
-import { addDays, formatLocalDate } from '../src/domain/dates.ts';
+import { addDays, calendarAt, formatLocalDate, startOfDay } from '../src/domain/dates.ts';
 import { enter, type OpenShop, openShop } from './support.ts';
 
 let open: OpenShop;
@@ -238,8 +238,9 @@ test('who left in the middle of last month is found with their last payslip, and
   const open = await openShop();
   onTestFinished(() => open.close());
   const { shop } = open;
-  const today = new Date();
-  const lastMonth = (date: number, hour: number) => new Date(today.getFullYear(), today.getMonth() - 1, date, hour);
+  const { year, month } = calendarAt();
+  const lastMonth = (day: number, hour: number) =>
+    new Date(startOfDay(year, month - 1, day).getTime() + hour * 3_600_000);
   const rosa = await shop.signedIn('admin', { fullName: 'Rosa Diaz' });
   const hired = { createdAt: new Date('2026-01-01'), payType: 'daily', payRate: '500' } as const;
   const { user } = await shop.signedIn('cashier', { fullName: 'Lito Ramos', ...hired });

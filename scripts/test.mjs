@@ -6,7 +6,6 @@ import { install, tool, tryTool } from './install.mjs';
 
 install();
 process.env.CHROMIUM = findChromium();
-process.env.TZ = 'Asia/Manila';
 const outcome = `${root}dist/tests.json`;
 process.env.TEST_OUTCOME = outcome;
 

@@ -1,4 +1,3 @@
-import '../domain/shopZone.ts';
 import type { ReactNode } from 'react';
 import { createRoot } from 'react-dom/client';
 import { screens } from './screens.ts';

@@ -1,12 +1,55 @@
-/** Anything that `Date` reads: milliseconds, an ISO text, a day "2026-12-23". */
+/** Anything that `Date` can read: milliseconds, an ISO text, or a day "2026-12-23". */
 type Instant = Date | number | string;
+
+/** The time zone of every shop. The devices of its owner may be in another one. */
+export const SHOP_ZONE = 'Asia/Manila';
+/** This is the same all year, because the Philippines have no summer time. */
+const AHEAD_OF_UTC_MS = 8 * 3_600_000;
+
+/** The date and the hour in the shop's time zone. As in a `Date`, January is month 0 and Sunday is weekday 0. */
+export function calendarAt(instant: Instant = new Date()) {
+  const shifted = new Date(new Date(instant).getTime() + AHEAD_OF_UTC_MS);
+  return {
+    year: shifted.getUTCFullYear(),
+    month: shifted.getUTCMonth(),
+    day: shifted.getUTCDate(),
+    weekday: shifted.getUTCDay(),
+    hour: shifted.getUTCHours(),
+  };
+}
+
+/**
+ * The start of a day in the shop's time zone. As in a `Date`, day 0 is the last day of the previous month, and month 12
+ * is January of the next year.
+ */
+export function startOfDay(year: number, month: number, day: number): Date {
+  return new Date(Date.UTC(year, month, day) - AHEAD_OF_UTC_MS);
+}
+
+/** The instant of a day "2026-12-23" and a time "14:47" in the shop's time zone. */
+export function instantOn(day: string, time = '00:00'): Date {
+  return parseInstant(`${day}T${time}`);
+}
+
+/** Reads a date and time. If the text has no time zone, the shop's is used. */
+export function parseInstant(text: string): Date {
+  return new Date(/T[\d:.]+$/.test(text) ? `${text}+08:00` : text);
+}
+
+/**
+ * A format for dates and times in the shop's time zone. Create each format once: that takes 100 times as long as using
+ * it.
+ */
+export function shopFormat(locale?: string, options?: Intl.DateTimeFormatOptions): Intl.DateTimeFormat {
+  return new Intl.DateTimeFormat(locale, { ...options, timeZone: SHOP_ZONE });
+}
 
 /** "Dec 23, 2026, 02:47 PM" */
 export function formatDateTime(instant: Instant): string {
   return written(dateTime, instant);
 }
 
-/** "Dec 23, 2026, 2:47 PM", as documents and stamps write it; in the calendar of the shop, or of the device that asks. */
+/** "Dec 23, 2026, 2:47 PM", for printed documents. The time is the shop's, unless another time zone is given. */
 export function formatPrintedTime(instant: Instant, timeZone?: string): string {
   return written(timeZone ? new Intl.DateTimeFormat('en-PH', { ...asPrinted, timeZone }) : printedTime, instant);
 }
@@ -16,7 +59,7 @@ export function formatDay(instant: Instant): string {
   return written(day, instant);
 }
 
-/** "December 23, 2026", in the head of a paper. */
+/** "December 23, 2026", for the top of a printed document. */
 export function formatLongDay(instant: Instant): string {
   return written(longDay, instant);
 }
@@ -26,7 +69,7 @@ export function formatShortTime(instant: Instant): string {
   return written(shortTime, instant);
 }
 
-/** "Dec 23, 2026, 02:47:09 PM", on papers that count to the second. */
+/** "Dec 23, 2026, 02:47:09 PM", for documents that show seconds. */
 export function formatTimeWithSeconds(instant: Instant): string {
   return written(timeWithSeconds, instant);
 }
@@ -36,18 +79,18 @@ export function formatTime(instant: Instant): string {
   return written(time, instant);
 }
 
-/** "2:47 PM"; of another day "Dec 23, 2:47 PM". */
+/** "2:47 PM" for today, "Dec 23, 2:47 PM" for another day. */
 export function formatRecentTime(instant: Instant): string {
   const isToday = formatLocalDate(instant) === todayLocalDate();
   return written(isToday ? timeOfDay : otherDay, instant);
 }
 
-/** "Dec 23, 02:47 PM", where the year is plain. */
+/** "Dec 23, 02:47 PM", where the year is clear. */
 export function formatDayAndTime(instant: Instant): string {
   return written(dayAndTime, instant);
 }
 
-/** "Dec 23, 6:02 AM" in the language of the device: when a register was opened. */
+/** "Dec 23, 6:02 AM", for the time when a register was opened. The format follows the language of the device. */
 export function formatOpenTime(instant: Instant): string {
   return written(openTime, instant);
 }
@@ -57,25 +100,24 @@ export function formatClockTime(instant: Instant): string {
   return written(clockTime, instant);
 }
 
-/** "12/23/2026, 14:47", where every millimetre counts. */
+/** "12/23/2026, 14:47", where there is little room. */
 export function formatNumericTime(instant: Instant): string {
   return written(numericTime, instant);
 }
 
-/** "12/23, 14:47", where the year is plain as well. */
+/** "12/23, 14:47", where there is little room and the year is clear. */
 export function formatTimeInYear(instant: Instant): string {
   return written(timeInYear, instant);
 }
 
-// Made once: a list of orders writes hundreds, and making a format takes a hundred times as long as using it.
-const dateTime = new Intl.DateTimeFormat('en-PH', {
+const dateTime = shopFormat('en-PH', {
   month: 'short',
   day: 'numeric',
   year: 'numeric',
   hour: '2-digit',
   minute: '2-digit',
 });
-const timeWithSeconds = new Intl.DateTimeFormat('en-PH', {
+const timeWithSeconds = shopFormat('en-PH', {
   month: 'short',
   day: 'numeric',
   year: 'numeric',
@@ -83,42 +125,42 @@ const timeWithSeconds = new Intl.DateTimeFormat('en-PH', {
   minute: '2-digit',
   second: '2-digit',
 });
-const time = new Intl.DateTimeFormat('en-PH', { hour: '2-digit', minute: '2-digit' });
-const dayAndTime = new Intl.DateTimeFormat('en-PH', {
+const time = shopFormat('en-PH', { hour: '2-digit', minute: '2-digit' });
+const dayAndTime = shopFormat('en-PH', {
   month: 'short',
   day: 'numeric',
   hour: '2-digit',
   minute: '2-digit',
 });
-const day = new Intl.DateTimeFormat('en-PH', { month: 'short', day: 'numeric', year: 'numeric' });
-const longDay = new Intl.DateTimeFormat('en-PH', { month: 'long', day: 'numeric', year: 'numeric' });
-const shortTime = new Intl.DateTimeFormat('en-PH', { dateStyle: 'short', timeStyle: 'short' });
+const day = shopFormat('en-PH', { month: 'short', day: 'numeric', year: 'numeric' });
+const longDay = shopFormat('en-PH', { month: 'long', day: 'numeric', year: 'numeric' });
+const shortTime = shopFormat('en-PH', { dateStyle: 'short', timeStyle: 'short' });
 const asPrinted = { dateStyle: 'medium', timeStyle: 'short' } as const;
-const printedTime = new Intl.DateTimeFormat('en-PH', asPrinted);
-const openTime = new Intl.DateTimeFormat(undefined, {
+const printedTime = shopFormat('en-PH', asPrinted);
+const openTime = shopFormat(undefined, {
   month: 'short',
   day: 'numeric',
   hour: 'numeric',
   minute: '2-digit',
   hour12: true,
 });
-const timeOfDay = new Intl.DateTimeFormat('en-PH', { timeStyle: 'short' });
-const otherDay = new Intl.DateTimeFormat('en-PH', {
+const timeOfDay = shopFormat('en-PH', { timeStyle: 'short' });
+const otherDay = shopFormat('en-PH', {
   month: 'short',
   day: 'numeric',
   hour: 'numeric',
   minute: '2-digit',
 });
-const clockTime = new Intl.DateTimeFormat('en-PH', { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' });
+const clockTime = shopFormat('en-PH', { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' });
 
-const timeInYear = new Intl.DateTimeFormat('en-PH', {
+const timeInYear = shopFormat('en-PH', {
   month: '2-digit',
   day: '2-digit',
   hour: '2-digit',
   minute: '2-digit',
   hourCycle: 'h23',
 });
-const numericTime = new Intl.DateTimeFormat('en-PH', {
+const numericTime = shopFormat('en-PH', {
   year: 'numeric',
   month: '2-digit',
   day: '2-digit',
@@ -132,18 +174,17 @@ function written(format: Intl.DateTimeFormat, instant: Instant): string {
   return Number.isNaN(date.getTime()) ? String(date) : format.format(date);
 }
 
-/** Nobody is troubled with a clock that is wrong by less. */
+/** Smaller clock differences are ignored. */
 export const CLOCK_TOLERANCE_MS = 5 * 60_000;
 
-/** The day "2026-12-23" on which an instant lies in the shop's calendar. */
+/** The day of an instant in the shop's time zone, as "2026-12-23". */
 export function formatLocalDate(instant: Instant = new Date()): string {
   if (isCalendarDay(instant)) return instant;
-  const date = new Date(instant);
-  const [month, day] = [date.getMonth() + 1, date.getDate()].map((part) => String(part).padStart(2, '0'));
-  return `${date.getFullYear()}-${month}-${day}`;
+  const { year, month, day } = calendarAt(instant);
+  return `${year}-${String(month + 1).padStart(2, '0')}-${String(day).padStart(2, '0')}`;
 }
 
-/** Whether a text is a day that exists, such as "2028-02-29". */
+/** Whether a text is a valid day, such as "2028-02-29". */
 export function isCalendarDay(text: unknown): text is string {
   if (typeof text !== 'string' || !/^\d{4}-\d\d-\d\d$/.test(text)) return false;
   const time = Date.parse(text);
@@ -151,19 +192,19 @@ export function isCalendarDay(text: unknown): text is string {
 }
 
 /**
- * How many days of the calendar from today to that of an instant: 0 is today, below zero is past. What is due is late, and
- * what expires has expired, on an earlier day than today, not at an earlier moment.
+ * The number of calendar days from today to an instant: 0 is today, and less than 0 is in the past. Use this for due
+ * dates and expiry dates, because those last until the end of their day.
  */
 export function daysUntil(instant: Instant, now: Instant = new Date()): number {
   return Math.round((Date.parse(formatLocalDate(instant)) - Date.parse(formatLocalDate(now))) / 86_400_000);
 }
 
-/** Whether an instant lies in the calendar month that it is now. */
+/** Whether an instant is in the current calendar month. */
 export function isThisMonth(instant: Instant): boolean {
   return formatLocalDate(instant).slice(0, 7) === todayLocalDate().slice(0, 7);
 }
 
-/** "2027-12-31", where a day of no particular calendar is kept as the instant at which it begins in UTC. */
+/** "2027-12-31", for a date that is stored as the start of its day in UTC. */
 export function utcDay(time: number | null): string | null {
   return time === null ? null : new Date(time).toISOString().slice(0, 10);
 }
@@ -173,8 +214,9 @@ export function addDays(day: string, days: number): string {
   return new Date(Date.parse(day) + days * 86_400_000).toISOString().slice(0, 10);
 }
 
-/** Of days such as "2026-12-23". */
+/** The earliest of several days such as "2026-12-23". */
 export const earliest = (...days: string[]): string => days.sort()[0]!;
+/** The latest of several days such as "2026-12-23". */
 export const latest = (...days: string[]): string => days.sort().at(-1)!;
 
 export function todayLocalDate(): string {
@@ -210,7 +252,7 @@ export function longAgo(time: string | number | null | undefined): string {
   return `${Math.floor(count)} ${unit}${Math.floor(count) === 1 ? '' : 's'} ago`;
 }
 
-/** "12s ago", "1m ago", "2h ago", "3d ago"; what lies ahead is "just now". */
+/** "12s ago", "1m ago", "2h ago", "3d ago". A time in the future is "just now". */
 export function compactAgo(time: Instant): string {
   const seconds = Math.floor((Date.now() - new Date(time).getTime()) / 1000);
   if (seconds < 0) return 'just now';

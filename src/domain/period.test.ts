@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { parseInstant } from './dates.ts';
 import { datesInRange, formatPickerDateLabel, type PeriodName, periodDays } from './period.ts';
 
 const custom = { from: '2025-11-30', to: '' };
@@ -12,7 +13,7 @@ test.each<[now: string, period: PeriodName, from: string, to: string]>([
   ['2026-03-15T12:00', 'all', '', ''],
   ['2026-03-15T12:00', 'custom', '2025-11-30', ''],
 ])('at %s %s is from "%s" to "%s"', (now, period, from, to) => {
-  expect(periodDays(period, custom, new Date(now))).toEqual({ from, to });
+  expect(periodDays(period, custom, parseInstant(now))).toEqual({ from, to });
 });
 
 test('a day is written as people say it', () => {

@@ -1,4 +1,4 @@
-import { formatLocalDate } from './dates.ts';
+import { calendarAt, formatLocalDate, startOfDay } from './dates.ts';
 
 /** The days from `from` to `to`, both included, such as "2026-12-01". An empty one leaves that end open. */
 export interface Days {
@@ -27,20 +27,20 @@ export interface ChosenPeriod<Name extends string = PeriodName> extends Days {
 
 /** The days of a period. A week is the last seven days with today. A month and a year start on their first day. */
 export function periodDays(period: PeriodName, { from, to }: Days, now = new Date()): Days {
-  const [year, month, date] = [now.getFullYear(), now.getMonth(), now.getDate()];
-  const since = (month: number, date: number) => ({
-    from: formatLocalDate(new Date(year, month, date)),
+  const { year, month, day } = calendarAt(now);
+  const since = (month: number, day: number) => ({
+    from: formatLocalDate(startOfDay(year, month, day)),
     to: formatLocalDate(now),
   });
   switch (period) {
     case 'today':
-      return since(month, date);
+      return since(month, day);
     case 'yesterday': {
-      const yesterday = formatLocalDate(new Date(year, month, date - 1));
+      const yesterday = formatLocalDate(startOfDay(year, month, day - 1));
       return { from: yesterday, to: yesterday };
     }
     case 'week':
-      return since(month, date - 6);
+      return since(month, day - 6);
     case 'month':
       return since(month, 1);
     case 'year':
@@ -64,7 +64,7 @@ export function daysText({ from, to }: Days): string {
 
 /** The first and last day of a month; January is 0. */
 export function monthDays(year: number, month: number): Days {
-  return { from: formatLocalDate(new Date(year, month)), to: formatLocalDate(new Date(year, month + 1, 0)) };
+  return { from: formatLocalDate(startOfDay(year, month, 1)), to: formatLocalDate(startOfDay(year, month + 1, 0)) };
 }
 
 const MOST_DAYS = 366;

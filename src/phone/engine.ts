@@ -1,4 +1,3 @@
-import '../domain/shopZone.ts';
 import { NOTHING_FETCHED, NOTHING_SENT } from '../domain/deviceSync.ts';
 import { getDeviceId } from './device.ts';
 import { takeOverFetch } from './fetchTakeover.ts';

@@ -3,11 +3,12 @@ import { type Column, getTableColumns, is } from 'drizzle-orm';
 import { SQLiteTable } from 'drizzle-orm/sqlite-core';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import * as schema from '../database/schema/index.ts';
+import { instantOn } from '../domain/dates.ts';
 import { reasonOfLoad } from '../domain/register/register.ts';
 import { PASSWORD, startTestShop, type TestBrowser, type TestShop } from './testing.ts';
 
 const TODAY = '2026-06-15';
-const NOW = Date.parse(`${TODAY}T18:00`);
+const NOW = instantOn(TODAY, '18:00').getTime();
 
 /** The first id of each business in every table. The other one has rows before, between and after those of the shop. */
 const [THEIRS, OWN] = [11, 30];
@@ -84,7 +85,7 @@ function fitting(field: string, column: Column, id: number, place: number): unkn
   const hour = /clockIn$/i.test(field) ? '08:00' : /clockOut$/i.test(field) ? '17:00' : undefined;
   if (dataType === 'date') {
     if (!notNull && isPlain) return null;
-    return hour ? new Date(`${TODAY}T${hour}`) : new Date(NOW - 3_600_000 + place * 60_000 + id * 1000);
+    return hour ? instantOn(TODAY, hour) : new Date(NOW - 3_600_000 + place * 60_000 + id * 1000);
   }
   if (hour) return hour;
   if (/date|bucket$/i.test(field)) return TODAY;

@@ -55,6 +55,8 @@ async function* zipOf(work: Work): AsyncGenerator<Uint8Array> {
     for await (const lines of linesOf(work, table)) {
       if (!file) {
         file = new ZipDeflate(`${getTableName(table).replace(/^pos_/, '').replaceAll('_', '-')}.csv`, { level: 3 });
+        // A ZIP writes times without a zone.
+        file.mtime = localTime(Date.now());
         zip.add(file);
       }
       file.push(strToU8(lines));

@@ -3,7 +3,7 @@ import { refuse } from '../api/frame/response.ts';
 import { Router } from '../api/frame/router.ts';
 import { dayBucket } from '../api/frame/sql.ts';
 import { orvekAccountsTable as a, ordersTable as o, usersTable as u } from '../database/schema/index.ts';
-import { formatLocalDate } from '../domain/dates.ts';
+import { calendarAt, formatLocalDate, startOfDay } from '../domain/dates.ts';
 import { sum } from '../domain/numbers.ts';
 import type { PlatformStats } from '../domain/reports/platformStats.ts';
 import { OPERATOR_ACCOUNT } from './accountRecords.ts';
@@ -56,8 +56,8 @@ platformStats.get(
 function signupsByWeek(times: readonly Date[]): PlatformStats['weeklySignups'] {
   const weeks = new Map<string, number>();
   for (const time of times) {
-    const monday = new Date(time.getFullYear(), time.getMonth(), time.getDate() - ((time.getDay() + 6) % 7));
-    const week = formatLocalDate(monday);
+    const { year, month, day, weekday } = calendarAt(time);
+    const week = formatLocalDate(startOfDay(year, month, day - ((weekday + 6) % 7)));
     weeks.set(week, (weeks.get(week) ?? 0) + 1);
   }
   return [...weeks].map(([week, count]) => ({ week, count }));

@@ -7,6 +7,7 @@ import {
   leaveBalance,
   MAX_LEAVE_NOTE,
 } from '../../domain/attendance/leave.ts';
+import { instantOn } from '../../domain/dates.ts';
 import { assertUserInScope, scopedBranchIds, scopedUserId } from '../frame/branchScope.ts';
 import { findRow, findSent, insertRow, ofAccount } from '../frame/changes.ts';
 import { isNumeric, known, optionalText } from '../frame/fields.ts';
@@ -98,7 +99,7 @@ export async function computeLeaveBalance(work: Work, userId: number): Promise<L
 const ledgerSum = sql<number>`coalesce(sum(${realCast(t.days)}), 0)`;
 
 function startOfService({ hireDate, createdAt }: Pick<typeof u.$inferSelect, 'hireDate' | 'createdAt'>): Date | null {
-  const start = hireDate ? new Date(`${hireDate}T00:00`) : createdAt;
+  const start = hireDate ? instantOn(hireDate) : createdAt;
   return Number.isNaN(start.getTime()) ? null : start;
 }
 

@@ -2,12 +2,13 @@ import { eq } from 'drizzle-orm';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { queries } from '../../database/drizzle.ts';
 import { attendanceRecordsTable, usersTable } from '../../database/schema/index.ts';
+import { instantOn, parseInstant } from '../../domain/dates.ts';
 import { startTestDevice, type TestDevice } from '../testing.ts';
 
 let shop: TestDevice;
 const fetchChanges = vi.fn(async () => undefined);
 beforeEach(async () => {
-  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-23T08:17') });
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-23T08:17+08:00') });
   shop = await startTestDevice({ fetchChanges });
   const changes = { barcode: 'Ana-1', scheduledClockIn: '08:00' };
   await queries(shop.database).update(usersTable).set(changes).where(eq(usersTable.id, 2));
@@ -52,7 +53,7 @@ test.each([
 ])(
   'a greeting that says "on time" includes the deducted minutes: at %s with a rate of %s',
   async (came, payRate, expected) => {
-    vi.setSystemTime(new Date(`2026-12-23T${came}`));
+    vi.setSystemTime(instantOn('2026-12-23', came));
     const hired = { payType: 'daily', payRate, scheduledClockOut: '17:00', createdAt: new Date('2026-01-01') } as const;
     await queries(shop.database).update(usersTable).set(hired).where(eq(usersTable.id, 2));
     const { user, action, recordId, clockTime, lateBy, ...more } = (await scan()).body;
@@ -63,7 +64,7 @@ test.each([
 test.each(['08:17', '07:50'])(
   'somebody who comes at %s for a 24-hour duty is not asked the next morning',
   async (start) => {
-    vi.setSystemTime(new Date(`2026-12-23T${start}`));
+    vi.setSystemTime(instantOn('2026-12-23', start));
     const duty = { scheduledClockIn: '08:00', scheduledClockOut: '08:00' };
     await queries(shop.database).update(usersTable).set(duty).where(eq(usersTable.id, 2));
     await scan();
@@ -97,9 +98,9 @@ test.each<[string, string[], boolean, string, string, boolean]>([
   const duty = { scheduledClockIn, scheduledClockOut };
   await queries(shop.database).update(usersTable).set(duty).where(eq(usersTable.id, 2));
   if (!isDaily) await shop.ask('POST', '/user-schedule-overrides', { userId: 2, date: '2026-12-24' });
-  vi.setSystemTime(new Date(`2026-12-${came}`));
+  vi.setSystemTime(parseInstant(`2026-12-${came}`));
   await scan();
-  vi.setSystemTime(new Date(`2026-12-${scanned}`));
+  vi.setSystemTime(parseInstant(`2026-12-${scanned}`));
   expect((await scan()).body).toMatchObject({ action: 'clock_out', isWholeDuty: !isAsked });
   // Many scanners send a badge twice.
   pass(2);
@@ -118,26 +119,26 @@ test('two scans at the same time are one clock-in', async () => {
 
 test('nobody can clock in on a day that was closed', async () => {
   const record = { orvekAccountId: 2, userId: 2, userName: 'Ana', dayBucket: '2026-12-23', dayClosed: true };
-  const [clockIn, clockOut] = [new Date('2026-12-23T07:00'), new Date('2026-12-23T12:00')];
+  const [clockIn, clockOut] = [new Date('2026-12-23T07:00+08:00'), new Date('2026-12-23T12:00+08:00')];
   await queries(shop.database)
     .insert(attendanceRecordsTable)
     .values({ ...record, syncId: 'paid', clockIn, clockOut });
   // Paid until noon.
   expect((await scan()).body).toMatchObject({ action: 'clock_out', alreadyRecorded: true });
-  vi.setSystemTime(new Date('2026-12-23T12:01'));
+  vi.setSystemTime(new Date('2026-12-23T12:01+08:00'));
   expect(await scan()).toMatchObject({ status: 403, body: { error: expect.stringContaining('closed for payroll') } });
 });
 
 test("somebody can clock in for the next night after last night's shift was closed", async () => {
   const night = { slot: 1, daysOfWeek: '2,3', morningClockIn: '22:00', morningClockOut: '06:00' };
   await shop.ask('POST', '/user-schedules', { userId: 2, ...night, afternoonClockIn: null, afternoonClockOut: null });
-  vi.setSystemTime(new Date('2026-12-23T02:45'));
+  vi.setSystemTime(new Date('2026-12-23T02:45+08:00'));
   await scan();
   pass(3600);
   const close = await shop.ask('POST', '/attendance/close-day', { userId: 2, date: '2026-12-23' });
   expect(close.body.records).toMatchObject([{ durationMinutes: 195 }]);
   expect((await shop.ask('POST', '/attendance/clock-in', { userId: 2 })).status).toBe(403);
-  vi.setSystemTime(new Date('2026-12-23T21:55'));
+  vi.setSystemTime(new Date('2026-12-23T21:55+08:00'));
   expect(await scan()).toMatchObject({ status: 201, body: { action: 'clock_in' } });
 });
 

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { attendanceRecordsTable, userBranchScopesTable } from '../../database/schema/index.ts';
+import { parseInstant } from '../../domain/dates.ts';
 import { startTestShop, type TestBrowser, type TestShop } from '../../server/testing.ts';
 import { startTestDevice } from '../testing.ts';
 
@@ -7,7 +8,7 @@ let shop: TestShop;
 let admin: TestBrowser;
 let cashier: TestBrowser;
 beforeAll(async () => {
-  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-20T08:00') });
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-20T08:00+08:00') });
   shop = await startTestShop();
   admin = await shop.signedIn();
   cashier = await shop.signedIn('cashier');
@@ -17,7 +18,7 @@ afterAll(async () => {
   vi.useRealTimers();
 });
 
-const at = (time: string) => new Date(time).toISOString();
+const at = (time: string) => parseInstant(time).toISOString();
 const enter = (record: object) => admin.post('/api/attendance', { userId: cashier.user.id, ...record });
 
 test('staff clock themselves in and out, administrators everybody', async () => {
@@ -144,13 +145,13 @@ test('somebody who left without clocking out was gone after that day or at the e
     const { perUserPeriod } = (await admin.get('/api/attendance/summary')).body;
     return perUserPeriod.find(({ userId }: { userId: number }) => userId === user.id).hours;
   };
-  vi.setSystemTime(new Date('2026-12-17T08:00'));
+  vi.setSystemTime(new Date('2026-12-17T08:00+08:00'));
   const { body: record } = await ana.post('/api/attendance/clock-in');
   await ben.post('/api/attendance/clock-in');
-  vi.setSystemTime(new Date('2026-12-17T17:00'));
+  vi.setSystemTime(new Date('2026-12-17T17:00+08:00'));
   for (const { user } of [ana, ben]) await admin.put(`/api/users/${user.id}`, { employmentStatus: 'terminated' });
   expect(await hoursOf(ana)).toBe(9);
-  vi.setSystemTime(new Date('2026-12-18T03:00'));
+  vi.setSystemTime(new Date('2026-12-18T03:00+08:00'));
   expect([await hoursOf(ana), await hoursOf(ben)]).toEqual([16, 19]);
 
   vi.setSystemTime(today);
@@ -172,12 +173,12 @@ test('the export quotes notes with commas and quotes', async () => {
     {
       ...record,
       syncId: 'quoted',
-      clockIn: new Date('2026-10-01T08:00'),
-      clockOut: new Date('2026-10-01T09:30'),
+      clockIn: new Date('2026-10-01T08:00+08:00'),
+      clockOut: new Date('2026-10-01T09:30+08:00'),
       durationMinutes: 90,
       notes: 'late, "traffic"',
     },
-    { ...record, syncId: 'open', clockIn: new Date('2026-10-01T07:00') },
+    { ...record, syncId: 'open', clockIn: new Date('2026-10-01T07:00+08:00') },
   ]);
   const { body, headers } = await admin.get('/api/attendance/export.csv?from=2026-10-01&to=2026-10-01');
   expect(body.split('\n')).toEqual([

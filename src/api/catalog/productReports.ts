@@ -8,7 +8,7 @@ import {
 } from '../../database/schema/index.ts';
 import type { EmptiesOnHandGroup, ExpiringProduct, ReorderSuggestion } from '../../domain/catalog/productReports.ts';
 import { REORDER_VELOCITY_WINDOW_DAYS, reorderSuggestions } from '../../domain/catalog/reorder.ts';
-import { addDays, daysUntil, todayLocalDate } from '../../domain/dates.ts';
+import { addDays, daysUntil, instantOn, todayLocalDate } from '../../domain/dates.ts';
 import { toCentavos } from '../../domain/money.ts';
 import { ofAccount } from '../frame/changes.ts';
 import type { Work } from '../frame/work.ts';
@@ -19,7 +19,7 @@ const DAY_MS = 24 * 60 * 60 * 1000;
 
 /** Products that expire within some days or have expired, the earliest first. */
 export async function expiringProducts(work: Work, withinDays: number): Promise<ExpiringProduct[]> {
-  const firstLater = new Date(`${addDays(todayLocalDate(), withinDays + 1)}T00:00`);
+  const firstLater = instantOn(addDays(todayLocalDate(), withinDays + 1));
   const rows = await work.db
     .select({
       id: p.id,

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { customerLedgerTable, usersTable } from '../../database/schema/index.ts';
 import { type CustomerStatementEntry, openPurchases } from '../../domain/customers/customers.ts';
+import { startOfDay } from '../../domain/dates.ts';
 import { insertRow, updateRow } from '../frame/changes.ts';
 import { hashPassword } from '../frame/passwords.ts';
 import { startTestDevice, type TestDevice } from '../testing.ts';
@@ -11,7 +12,7 @@ async function openAccount(device: TestDevice, entries: Entry[] = []): Promise<n
   const { body } = await device.ask('POST', '/customers', { name: 'Maria Cruz', phone: '0917' });
   await device.write(async (work) => {
     for (const [at, { amount, due, ...entry }] of entries.entries()) {
-      const createdAt = new Date(2026, 0, 1 + at);
+      const createdAt = startOfDay(2026, 0, 1 + at);
       const values = { ...entry, customerId: body.id, amount: String(amount), createdAt };
       await insertRow(work, customerLedgerTable, { ...values, dueDate: due ? new Date(due) : null });
     }

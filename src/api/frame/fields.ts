@@ -1,4 +1,5 @@
 import { isTimeOfDay } from '../../domain/attendance/schedules.ts';
+import { parseInstant } from '../../domain/dates.ts';
 import type { Body } from './request.ts';
 import { refuse } from './response.ts';
 
@@ -58,7 +59,7 @@ export function clearable<T>(read: (value: unknown, key: string) => T) {
 
 /** Reads an instant. Any other value leaves the field as it is. */
 export function instant(value: unknown): Date | undefined {
-  const date = new Date(typeof value === 'string' ? value : Number.NaN);
+  const date = parseInstant(typeof value === 'string' ? value : '');
   return Number.isNaN(date.getTime()) ? undefined : date;
 }
 

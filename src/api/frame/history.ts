@@ -1,5 +1,5 @@
+import { SHOP_ZONE } from '../../domain/dates.ts';
 import type { DataSource } from '../../domain/deviceSync.ts';
-import { SHOP_ZONE } from '../../domain/shopZone.ts';
 import type { BranchScope } from './branchScope.ts';
 import { localDateString, parseLocalDayStart } from './localDays.ts';
 import type { RouteResponse } from './response.ts';

@@ -1,7 +1,6 @@
 import { and, gte, lte, type SQL } from 'drizzle-orm';
 import type { SQLiteColumn } from 'drizzle-orm/sqlite-core';
-import { isCalendarDay } from '../../domain/dates.ts';
-import { SHOP_ZONE } from '../../domain/shopZone.ts';
+import { isCalendarDay, parseInstant, SHOP_ZONE } from '../../domain/dates.ts';
 import { queryText, type RouteRequest } from './request.ts';
 import { refuse } from './response.ts';
 
@@ -69,7 +68,7 @@ export function queryDay(req: Pick<RouteRequest, 'query'>, name: string): string
 }
 
 function localInstant(input: string, time: string, tz?: string): Date {
-  if (input.includes('T')) return new Date(input);
+  if (input.includes('T')) return parseInstant(input);
   if (!isCalendarDay(input)) return new Date(Number.NaN);
   const offset = tz ? offsetForTz(tz, new Date(`${input}T12:00:00Z`)) : LOCAL_TZ_HHMM;
   return new Date(`${input}T${time}${offset}`);

@@ -2,7 +2,7 @@ import { eq } from 'drizzle-orm';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { queries } from '../../database/drizzle.ts';
 import { attendanceRecordsTable, userBranchScopesTable, usersTable } from '../../database/schema/index.ts';
-import { addDays, formatLocalDate, todayLocalDate } from '../../domain/dates.ts';
+import { addDays, todayLocalDate } from '../../domain/dates.ts';
 import { startTestShop, type TestBrowser, type TestShop } from '../../server/testing.ts';
 import { startTestDevice } from '../testing.ts';
 
@@ -185,7 +185,7 @@ test.each([
 ])('a phone says what is unpaid only if it has all of the last period: it %s', async (_, days, amount) => {
   const [today, yesterday] = [todayLocalDate(), addDays(todayLocalDate(), -1)];
   const phone = await startTestDevice({
-    historyFrom: Date.parse(`${addDays(today, -days)}T00:00`),
+    historyFrom: Date.parse(`${addDays(today, -days)}T00:00+08:00`),
     fetchHistory: async () => ({ ok: false, reason: 'Offline' }),
   });
   const paid = { payType: 'daily', payRate: '600', paySchedule: 'daily', createdAt: new Date('2026-01-01') } as const;
@@ -222,10 +222,10 @@ test('a payroll is locked once, as it was on the screen', async () => {
 });
 
 test('a phone asks the store server for the pay of periods before its time records', async () => {
-  const lastMonth = formatLocalDate(new Date(new Date().setDate(0))).slice(0, 7);
+  const lastMonth = addDays(`${todayLocalDate().slice(0, 7)}-01`, -1).slice(0, 7);
   const asked: string[] = [];
   const phone = await startTestDevice({
-    historyFrom: Date.parse(`${lastMonth}-10T00:00`),
+    historyFrom: Date.parse(`${lastMonth}-10T00:00+08:00`),
     async fetchHistory(path) {
       asked.push(path);
       return asked.length === 1 ? { ok: true, data: { asOf: 'then', items: [] } } : { ok: false, reason: 'Offline' };

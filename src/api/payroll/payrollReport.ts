@@ -1,6 +1,6 @@
 import { and, eq, gte, isNotNull } from 'drizzle-orm';
 import { payrollPaymentsTable as t, usersTable } from '../../database/schema/index.ts';
-import { addDays, earliest, formatLocalDate, isCalendarDay, latest } from '../../domain/dates.ts';
+import { addDays, earliest, formatLocalDate, instantOn, isCalendarDay, latest } from '../../domain/dates.ts';
 import { computePay } from '../../domain/payroll/computePay.ts';
 import { computePayPeriod, periodBefore, periodStart } from '../../domain/payroll/payPeriods.ts';
 import { isOnPayroll, isPaid, type WantedPeriod } from '../../domain/payroll/payRecords.ts';
@@ -74,13 +74,13 @@ export async function firstPaidDay(work: Work, day: string): Promise<string> {
     .selectDistinct({ paySchedule: usersTable.paySchedule })
     .from(usersTable)
     .where(and(ofAccount(work, usersTable), isNotNull(usersTable.payRate)));
-  const at = new Date(`${day}T00:00`);
+  const at = instantOn(day);
   return earliest(day, ...schedules.map(({ paySchedule }) => periodStart(paySchedule, at)));
 }
 
 function periodOf({ from, to }: { from: string; to: string }): WantedPeriod {
-  const end = new Date(`${to}T23:59:59`);
-  return { start: new Date(`${from}T00:00`), end, payDate: end, isRange: true };
+  const end = instantOn(to, '23:59:59');
+  return { start: instantOn(from), end, payDate: end, isRange: true };
 }
 
 /** The days that a request names instead of pay periods. */

@@ -6,7 +6,7 @@ import {
   posSettingsTable,
   usersTable,
 } from '../../database/schema/index.ts';
-import { todayLocalDate } from '../../domain/dates.ts';
+import { calendarAt, todayLocalDate } from '../../domain/dates.ts';
 import { startTestShop, type TestBrowser, type TestShop } from '../../server/testing.ts';
 import { startTestDevice } from '../testing.ts';
 
@@ -112,7 +112,7 @@ test('the payroll that was locked last applies as it was', async () => {
 });
 
 test('a future year has only open periods', async () => {
-  const year = new Date().getFullYear() + 1;
+  const year = calendarAt().year + 1;
   expect(await report(`year=${year}`)).toMatchObject({ items: [], periodsStillOpen: 24 + 12 });
   for (const wrong of ['1999', '2101', '2025.5', 'x']) {
     expect(await report(`year=${wrong}`)).toEqual({ error: 'year must be a valid 4-digit year' });
@@ -185,7 +185,7 @@ test('a year is paid out only once, by additions to the pay', async () => {
     'thirteenth_month_finalize',
   ]);
   expect((await finalize({ year: 2024 })).body).toEqual({ error: 'No eligible employees found for 2024.' });
-  expect((await finalize({ year: new Date().getFullYear() + 1 })).status).toBe(400);
+  expect((await finalize({ year: calendarAt().year + 1 })).status).toBe(400);
 });
 
 test('a phone without the records of the whole year cannot pay it out', async () => {

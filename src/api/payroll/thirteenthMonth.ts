@@ -6,7 +6,7 @@ import {
   thirteenthMonthRunsTable as t,
   usersTable,
 } from '../../database/schema/index.ts';
-import { isCalendarDay } from '../../domain/dates.ts';
+import { calendarAt, isCalendarDay } from '../../domain/dates.ts';
 import { isPartial } from '../../domain/deviceSync.ts';
 import { sum } from '../../domain/numbers.ts';
 import {
@@ -109,7 +109,7 @@ thirteenthMonth.post(
   requireRight('runPayroll'),
   ownTurn(async (req, res) => {
     const year = Number(req.body.year ?? Number.NaN);
-    if (!isYear(year, new Date().getFullYear())) refuse(400, 'year must be a valid past or current year');
+    if (!isYear(year, calendarAt().year)) refuse(400, 'year must be a valid past or current year');
     const s = posSettingsTable;
     const settings = await req.db.select().from(s).where(ofAccount(req, s)).get();
     if (!settings?.thirteenthMonthPayEnabled) {

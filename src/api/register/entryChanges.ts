@@ -23,7 +23,7 @@ export function newEntry<E extends Omit<CashFundAdjustment, 'time'>>(
 ): E & { time: string } {
   const taken = new Set(entriesOf(fund).map(({ time }) => time));
   const time = new Date(at);
-  while (taken.has(time.toISOString())) time.setMilliseconds(time.getMilliseconds() + 1);
+  while (taken.has(time.toISOString())) time.setTime(time.getTime() + 1);
   return { ...entry, time: time.toISOString() };
 }
 

@@ -8,7 +8,7 @@ import {
   productsTable as p,
   purchaseOrdersTable as po,
 } from '../../database/schema/index.ts';
-import { formatLocalDate } from '../../domain/dates.ts';
+import { calendarAt, formatLocalDate, startOfDay } from '../../domain/dates.ts';
 import { sum } from '../../domain/numbers.ts';
 import { periodEnd, runningUntil } from '../../domain/payroll/payPeriods.ts';
 import type { PayrollItem } from '../../domain/payroll/payroll.ts';
@@ -82,7 +82,8 @@ async function salesOf(work: Work, range: ReportRange) {
 
 /** What the pay of these days costs. Without both days, it is the current pay period of everybody. */
 async function payrollOf(work: Work, { from, to, tz, scope }: ReportRange) {
-  const requestedDay = (bound: string) => (bound.includes('T') ? localDateString(new Date(bound), tz) : bound);
+  const requestedDay = (bound: string) =>
+    bound.includes('T') ? localDateString(parseLocalDayStart(bound), tz) : bound;
   const isEverywhere = scope.mode === 'unrestricted' && scope.branchId === null;
   const range = from && to ? { from: requestedDay(from), to: requestedDay(to) } : undefined;
   const branches = isEverywhere ? undefined : scope;
@@ -165,10 +166,11 @@ async function financialPosition(work: Work, range: ReportRange): Promise<Financ
 }
 
 async function trend(work: Work, range: ReportRange, last: Date): Promise<BooksReport['trend']> {
+  const { year, month } = calendarAt(last);
   const months: BooksReport['trend'] = [];
   for (let ago = 5; ago >= 0; ago--) {
-    const from = formatLocalDate(new Date(last.getFullYear(), last.getMonth() - ago, 1));
-    const to = formatLocalDate(new Date(last.getFullYear(), last.getMonth() - ago + 1, 0));
+    const from = formatLocalDate(startOfDay(year, month - ago, 1));
+    const to = formatLocalDate(startOfDay(year, month - ago + 1, 0));
     const { netIncome, netSales, totalOperatingExpenses } = await computeIncomeStatement(work, { ...range, from, to });
     months.push({ month: from.slice(0, 7), netIncome, netSales, totalOperatingExpenses });
   }

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { cashFundsTable, ordersTable } from '../../database/schema/index.ts';
+import { todayLocalDate } from '../../domain/dates.ts';
 import { Z_NUMBER_TO_COME, type ZReadingRequest } from '../../domain/register/zReading.ts';
 import type { DashboardOrder } from '../../domain/reports/dashboard.ts';
 import { PASSWORD, startTestShop, type TestBrowser, type TestShop } from '../../server/testing.ts';
@@ -73,7 +74,7 @@ test('the dashboard adds up the sales of a day, for sellers only their own', asy
     outstandingReceivables: 140,
     dataSource: 'local',
   });
-  const today = new Date().toLocaleDateString('en-CA');
+  const today = todayLocalDate();
   const own = await read(ana, `cashierId=${ids.ben}&from=${today}&to=${today}&recentOrders=false`);
   expect(own).toMatchObject({
     totalOrders: 2,

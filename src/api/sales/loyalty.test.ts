@@ -8,6 +8,7 @@ import {
   productsTable,
   promotionsTable,
 } from '../../database/schema/index.ts';
+import { calendarAt, startOfDay } from '../../domain/dates.ts';
 import { startTestDevice, type TestDevice } from '../testing.ts';
 
 const [BEN, ANA, FOREIGN] = [1, 2, 3];
@@ -117,7 +118,7 @@ test('old points expire once, and the balance never falls below zero', async () 
 
 test('a customer gets the birthday bonus once a year', async () => {
   await programme({ loyaltyEarnPerDollar: 0, loyaltyBirthdayBonusPoints: 100 });
-  const month = new Date().getMonth() + 1;
+  const month = calendarAt().month + 1;
   const setBirthday = (month: number) => {
     const birthday = `${String(month).padStart(2, '0')}-30`;
     return db.update(customersTable).set({ birthday }).where(eq(customersTable.id, BEN));
@@ -127,7 +128,7 @@ test('a customer gets the birthday bonus once a year', async () => {
   await setBirthday(month);
   expect((await sell()).body.loyalty).toMatchObject({ pointsBonus: 100, balanceAfter: 140 });
   expect((await sell()).body.loyalty).toBe(undefined);
-  await db.update(loyaltyLedgerTable).set({ createdAt: new Date(new Date().getFullYear(), 0, 0) });
+  await db.update(loyaltyLedgerTable).set({ createdAt: startOfDay(calendarAt().year, 0, 0) });
   expect((await sell()).body.loyalty).toMatchObject({ pointsBonus: 100 });
   expect(await pointsOf(BEN)).toEqual([240, 200, 'silver']);
 });

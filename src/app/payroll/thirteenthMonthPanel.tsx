@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { formatDay } from '../../domain/dates.ts';
+import { calendarAt, formatDay } from '../../domain/dates.ts';
 import { isPartial } from '../../domain/deviceSync.ts';
 import { formatMoney } from '../../domain/money.ts';
 import { countOf, sum } from '../../domain/numbers.ts';
@@ -90,7 +90,7 @@ function Status(item: FinalizedItem) {
 
 function ThirteenthMonthCard({ settings }: { settings: PosSettings }) {
   const { may } = useAuth();
-  const thisYear = new Date().getFullYear();
+  const thisYear = calendarAt().year;
   const [year, setYear] = useState(thisYear);
   const [showsHistory, setShowsHistory] = useState(false);
   const report = useThirteenthMonth(year);

@@ -6,6 +6,7 @@ import {
   claimedValue,
   NO_SUPPLIER,
 } from '../../domain/catalog/supplierReturns.ts';
+import { shopFormat } from '../../domain/dates.ts';
 import { html, type Markup } from '../../domain/html.ts';
 import { pesos } from '../../domain/money.ts';
 import { sum } from '../../domain/numbers.ts';
@@ -51,7 +52,7 @@ const pageStyle = `
 .action + .signs { grid-template-columns: 1fr 1fr 1fr; gap: 6%; margin-top: 40px; }
 `;
 
-const longTime = new Intl.DateTimeFormat('en-PH', { dateStyle: 'long', timeStyle: 'short' });
+const longTime = shopFormat('en-PH', { dateStyle: 'long', timeStyle: 'short' });
 
 const subtotalOf = ({ items }: BadOrderFormGroup) => sum(items, (item) => claimedValue(item) ?? 0);
 const totalOf = (groups: readonly BadOrderFormGroup[]) => sum(groups, subtotalOf);

@@ -1,4 +1,4 @@
-import { formatDayAndTime, formatPrintedTime } from '../../domain/dates.ts';
+import { formatDayAndTime, formatPrintedTime, instantOn, shopFormat } from '../../domain/dates.ts';
 import { html, type Markup } from '../../domain/html.ts';
 import { groupedPesos } from '../../domain/money.ts';
 import { countOf, shareOf, sum } from '../../domain/numbers.ts';
@@ -106,7 +106,7 @@ function afterExpenses(grossProfit: number, expenses: MonthlyReport['expenses'])
   ];
 }
 
-const weekday = new Intl.DateTimeFormat('en-PH', { weekday: 'short' });
+const weekday = shopFormat('en-PH', { weekday: 'short' });
 
 /** The sales of every day of the month, including days without any. */
 function dailyRevenue({ head, metrics }: MonthlyReport): Markup {
@@ -127,7 +127,7 @@ function dailyRevenue({ head, metrics }: MonthlyReport): Markup {
 <table class="days">
 <thead><tr><th>Day</th><th>Date</th>${columns.map(([name]) => html`<th class="n">${name}</th>`)}<th class="n">Orders</th><th></th></tr></thead>
 <tbody>${days.map((day) => {
-    const name = weekday.format(new Date(`${day.date}T12:00`));
+    const name = weekday.format(instantOn(day.date));
     const look = [day.revenue === 0 && 'idle', name.startsWith('S') && 'weekend'].filter(Boolean).join(' ');
     return html`<tr class="${look}"><td>${name}</td><td>${Number(day.date.slice(-2))}</td>${cells((sum) => day[sum])}<td class="share"><i style="width: ${Math.max(0, (day.revenue / most) * 100)}%"></i></td></tr>`;
   })}</tbody>

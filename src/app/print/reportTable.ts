@@ -1,4 +1,4 @@
-import { formatDateTime } from '../../domain/dates.ts';
+import { formatDateTime, shopFormat } from '../../domain/dates.ts';
 import type { ReportTable } from '../../domain/reports/reportTable.ts';
 import { listDocument } from './list.ts';
 
@@ -24,7 +24,7 @@ export function reportTableA4({
     facts: [
       `${end(days.from)} → ${end(days.to)} · ${scope}`,
       ...(note ? [note] : []),
-      `printed ${new Date().toLocaleString('en-PH')}`,
+      `printed ${printedAt.format(new Date())}`,
     ],
     rows,
     columns: header.map(({ label, num, money }, at) => {
@@ -38,6 +38,15 @@ export function reportTableA4({
     }),
   });
 }
+
+const printedAt = shopFormat('en-PH', {
+  year: 'numeric',
+  month: 'numeric',
+  day: 'numeric',
+  hour: 'numeric',
+  minute: 'numeric',
+  second: 'numeric',
+});
 
 /** Formats an end of the period: a day unchanged, an instant as date and time. */
 const end = (time: string) => (time.includes('T') ? formatDateTime(time) : time);

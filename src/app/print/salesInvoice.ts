@@ -1,3 +1,4 @@
+import { shopFormat } from '../../domain/dates.ts';
 import { html, type Markup } from '../../domain/html.ts';
 import { toCentavos } from '../../domain/money.ts';
 import { type BirInvoiceInfo, type InvoiceTemplate, invoiceNumberText } from '../../domain/sales/invoices.ts';
@@ -98,9 +99,11 @@ ${registration.map((line) => line && html`<p class="small">${line}</p>`)}
 
 function timeOfSale(receipt: ReceiptData): Markup[] {
   const soldAt = new Date(receipt.soldAt);
-  const time = soldAt.toLocaleTimeString('en-PH', { hour: '2-digit', minute: '2-digit', second: '2-digit' });
-  return [receiptRowHtml('Date', soldAt.toLocaleDateString('en-PH')), receiptRowHtml('Time', time)];
+  return [receiptRowHtml('Date', day.format(soldAt)), receiptRowHtml('Time', timeOfDay.format(soldAt))];
 }
+
+const day = shopFormat('en-PH');
+const timeOfDay = shopFormat('en-PH', { hour: '2-digit', minute: '2-digit', second: '2-digit' });
 
 function itemRows(item: ReceiptItem): Markup {
   const { qty, unitPrice, subtotal, discNote } = item;

@@ -1,5 +1,5 @@
+import { SHOP_ZONE } from '../../domain/dates.ts';
 import { randomId } from '../../domain/randomId.ts';
-import { SHOP_ZONE } from '../../domain/shopZone.ts';
 import { getDeviceBranchId } from '../register/deviceBranch.ts';
 
 /**

@@ -1,6 +1,7 @@
 import { Menu as MenuIcon, Smartphone, X } from 'lucide-react';
 import { Fragment, lazy, type ReactNode, Suspense, useEffect, useRef, useState } from 'react';
 import { Link, useLocation } from 'wouter';
+import { shopFormat } from '../../domain/dates.ts';
 import { maySell } from '../../domain/people.ts';
 import { useShortBarcodes } from '../catalog/api.ts';
 import { useRegisterGate } from '../register/gate.ts';
@@ -193,8 +194,8 @@ function TopbarClock() {
   );
 }
 
-const clockTime = new Intl.DateTimeFormat('en-PH', { hour: '2-digit', minute: '2-digit', second: '2-digit' });
-const clockDay = new Intl.DateTimeFormat('en-PH', {
+const clockTime = shopFormat('en-PH', { hour: '2-digit', minute: '2-digit', second: '2-digit' });
+const clockDay = shopFormat('en-PH', {
   weekday: 'short',
   month: 'short',
   day: 'numeric',

@@ -1,6 +1,6 @@
 import { ChevronLeft, ChevronRight, ChevronsLeft, ChevronsRight, type LucideIcon } from 'lucide-react';
 import { useState } from 'react';
-import { formatLocalDate, todayLocalDate } from '../../domain/dates.ts';
+import { calendarAt, formatLocalDate, startOfDay, todayLocalDate } from '../../domain/dates.ts';
 import { formatPickerDateLabel, MONTH_NAMES } from '../../domain/period.ts';
 import { Button } from './button.tsx';
 import { cx, look } from './classes.ts';
@@ -28,11 +28,11 @@ export function DateSheet({
   const today = todayLocalDate();
   const [first, setFirst] = useState(() => {
     const [year = 0, month = 1] = (value || today).split('-').map(Number);
-    return new Date(year, month - 1, 1);
+    return startOfDay(year, month - 1, 1);
   });
-  const [year, month] = [first.getFullYear(), first.getMonth()];
-  const days = Array.from({ length: new Date(year, month + 1, 0).getDate() }, (_, at) =>
-    formatLocalDate(new Date(year, month, at + 1)),
+  const { year, month, weekday } = calendarAt(first);
+  const days = Array.from({ length: calendarAt(startOfDay(year, month + 1, 0)).day }, (_, at) =>
+    formatLocalDate(startOfDay(year, month, at + 1)),
   );
 
   function pick(day: string) {
@@ -68,7 +68,7 @@ export function DateSheet({
             aria-pressed={day === value}
             aria-current={day === today ? 'date' : undefined}
             className={look.day}
-            style={at ? undefined : { gridColumnStart: first.getDay() + 1 }}
+            style={at ? undefined : { gridColumnStart: weekday + 1 }}
             onClick={() => pick(day)}
           >
             {at + 1}
@@ -99,7 +99,7 @@ function Turn({
   onTurn: (first: Date) => void;
 }) {
   return (
-    <Button kind="quiet" size="icon" aria-label={name} onClick={() => onTurn(new Date(year, month, 1))}>
+    <Button kind="quiet" size="icon" aria-label={name} onClick={() => onTurn(startOfDay(year, month, 1))}>
       <Icon className="size-5" />
     </Button>
   );

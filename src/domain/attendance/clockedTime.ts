@@ -1,4 +1,4 @@
-import { addDays, formatLocalDate } from '../dates.ts';
+import { addDays, formatLocalDate, instantOn } from '../dates.ts';
 import { DAY, type DayShifts, endOfShifts, manilaMinuteOfDay, shiftWorked, startOfShifts } from './shifts.ts';
 
 /** From one clock-in to its clock-out, in milliseconds. */
@@ -82,7 +82,7 @@ const LONGEST_SHIFT = 12 * HOUR;
  * later and the end of their duty.
  */
 function latestEnd(clockIn: number, shiftsOn: (day: string) => DayShifts): number {
-  const midnight = new Date(`${addDays(formatLocalDate(clockIn), 1)}T00:00`).getTime();
+  const midnight = instantOn(addDays(formatLocalDate(clockIn), 1)).getTime();
   return Math.max(midnight, clockIn + LONGEST_SHIFT, dutyOf(clockIn, shiftsOn).end);
 }
 
@@ -93,7 +93,7 @@ function dutyOf(clockIn: number, shiftsOn: (day: string) => DayShifts): { day: s
   return { day, end: timeOn(day, endOfShifts(shiftsOn(day))) };
 }
 
-const timeOn = (day: string, minute: number): number => Date.parse(`${day}T00:00+08:00`) + minute * 60_000;
+const timeOn = (day: string, minute: number): number => instantOn(day).getTime() + minute * 60_000;
 
 /**
  * The clock-out time for somebody who has left the job without clocking out, in milliseconds. Null while they may still

@@ -6,7 +6,7 @@ const scanned = (result: Partial<AttendanceScanResult>): AttendanceScanResult =>
   action: 'clock_in',
   user: { id: 1, fullName: 'Ana', scheduledClockIn: '08:00' },
   recordId: 1,
-  clockTime: new Date('2026-12-23T08:05').toISOString(),
+  clockTime: new Date('2026-12-23T08:05+08:00').toISOString(),
   ...result,
 });
 

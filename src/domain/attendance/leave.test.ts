@@ -11,7 +11,7 @@ test.each([
 ])(
   'after a start on 2023-03-15, by %s and with a minimum of %i months, %i days of leave are earned',
   (day, minServiceMonths, days) => {
-    const [start, asOf] = [new Date('2023-03-15T00:00'), new Date(`${day}T09:00`)];
+    const [start, asOf] = [new Date('2023-03-15T00:00+08:00'), new Date(`${day}T09:00+08:00`)];
     expect(computeAutoAccrued(start, asOf, { daysPerYear: 5, minServiceMonths })).toBe(days);
   },
 );

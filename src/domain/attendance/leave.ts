@@ -1,4 +1,4 @@
-import { formatLocalDate } from '../dates.ts';
+import { calendarAt, formatLocalDate, startOfDay } from '../dates.ts';
 import { hundredths } from '../numbers.ts';
 
 export const MAX_LEAVE_NOTE = 500;
@@ -40,8 +40,9 @@ export interface LeaveRules {
  * minimum.
  */
 export function computeAutoAccrued(start: Date, asOf: Date, { daysPerYear, minServiceMonths }: LeaveRules): number {
-  const begun = (asOf.getFullYear() - start.getFullYear()) * 12 + asOf.getMonth() - start.getMonth();
-  const months = asOf.getDate() < start.getDate() ? begun - 1 : begun;
+  const [first, today] = [calendarAt(start), calendarAt(asOf)];
+  const begun = (today.year - first.year) * 12 + today.month - first.month;
+  const months = today.day < first.day ? begun - 1 : begun;
   return months < minServiceMonths ? 0 : Math.floor(months / 12) * Math.max(0, daysPerYear);
 }
 
@@ -54,7 +55,11 @@ export function leaveBalance(userId: number, start: Date | null, ledger: number,
     autoAccrued,
     ledgerTotal: hundredths(ledger),
     balance: hundredths(autoAccrued + ledger),
-    eligibleSince:
-      start && formatLocalDate(new Date(start.getFullYear(), start.getMonth() + minServiceMonths, start.getDate())),
+    eligibleSince: start && monthsLater(start, minServiceMonths),
   };
+}
+
+function monthsLater(start: Date, months: number): string {
+  const { year, month, day } = calendarAt(start);
+  return formatLocalDate(startOfDay(year, month + months, day));
 }

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
+import { parseInstant } from '../dates.ts';
 import { groupAttendanceByDay, searchAttendance } from './log.ts';
 import type { AttendanceRecord } from './records.ts';
 
-const at = (time: string) => new Date(time).toISOString();
+const at = (time: string) => parseInstant(time).toISOString();
 
 function record(id: number, userId: number, from: string, until: string | null, notes?: string): AttendanceRecord {
   const durationMinutes = until && (Date.parse(until) - Date.parse(from)) / 60_000;

@@ -1,4 +1,4 @@
-import { formatLocalDate } from '../dates.ts';
+import { calendarAt, formatLocalDate, startOfDay } from '../dates.ts';
 import type { Arrival } from '../payroll/arrivals.ts';
 
 /** A time record, from a clock-in to its clock-out. `due` and `lateBy` are only sent for people who are on duty. */
@@ -90,5 +90,6 @@ const appendNote = (notes: string | null, line: string) => (notes?.trim() ? `${n
  * Whether the time records of a day are final. Only those of this month and the three months before it can be changed.
  */
 export function isFinalDay(day: string, now = new Date()): boolean {
-  return day < formatLocalDate(new Date(now.getFullYear(), now.getMonth() - 3, 1));
+  const { year, month } = calendarAt(now);
+  return day < formatLocalDate(startOfDay(year, month - 3, 1));
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { laborCostOf, type PaidPerson, summarize } from './summary.ts';
 
-const NOW = new Date('2026-12-09T12:00');
+const NOW = new Date('2026-12-09T12:00+08:00');
 const person = (id: number, details: Partial<PaidPerson>): PaidPerson => ({
   id,
   name: `Staff ${id}`,

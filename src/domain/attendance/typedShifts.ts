@@ -1,4 +1,4 @@
-import { addDays } from '../dates.ts';
+import { addDays, instantOn } from '../dates.ts';
 import { isTimeOfDay, type WorkingHours } from './schedules.ts';
 import { DAY, minuteOfDay } from './shifts.ts';
 
@@ -33,7 +33,7 @@ export function proposeShifts(typed: readonly TypedShift[], hours: WorkingHours)
 
 /** The instant of a time on the shop's clock; undefined if it is not a time. */
 export function localDateTimeToIso(day: string, time: string): string | undefined {
-  const instant = new Date(`${day}T${time}`);
+  const instant = instantOn(day, time);
   return isTimeOfDay(time) && !Number.isNaN(instant.getTime()) ? instant.toISOString() : undefined;
 }
 

@@ -1,5 +1,5 @@
 import { minuteOfDay, timeOfMinute } from '../attendance/shifts.ts';
-import { addDays, formatLocalDate } from '../dates.ts';
+import { addDays, formatLocalDate, instantOn } from '../dates.ts';
 import { clockedDuring, shiftsOf } from './clockedDays.ts';
 import { punctualityOf } from './measuredTime.ts';
 import { employedDuring, isPaid, type PayRecords, type PayRules } from './payRecords.ts';
@@ -34,7 +34,7 @@ export function arrivalAt(records: PayRecords, clockIn: number): Arrival {
 /** How many minutes payroll deducts because somebody came late with this clock-in. */
 export function deductedForArrival(records: PayRecords, rules: PayRules, clockIn: number): number {
   const day = formatLocalDate(clockIn);
-  const [start, end] = [addDays(day, -1), addDays(day, 1)].map((near) => new Date(`${near}T00:00`)) as [Date, Date];
+  const [start, end] = [addDays(day, -1), addDays(day, 1)].map((near) => instantOn(near)) as [Date, Date];
   const period = isPaid(records.person) && employedDuring(records.person, { start, end, payDate: end, isRange: true });
   if (!period) return 0;
   const times = workedDuring(records, period, rules, new Date(clockIn)).days.flatMap((worked) => worked.times);

@@ -8,7 +8,7 @@ import {
 } from '../attendance/clockedTime.ts';
 import { DAY, type DayShifts, dayShifts, endOfShifts } from '../attendance/shifts.ts';
 import { hoursForDayClose, hoursForPayroll, usualHours } from '../attendance/workingHours.ts';
-import { addDays } from '../dates.ts';
+import { addDays, instantOn } from '../dates.ts';
 import type { Days } from '../period.ts';
 import { between, type PayRecords, type WorkedPeriod } from './payRecords.ts';
 
@@ -63,7 +63,7 @@ export function clockedDuring(
 /** Whether all work of a period is done. Its last night shift may end on the morning after. */
 export function isWorkOver(records: PayRecords, period: WorkedPeriod, at: Date): boolean {
   const shiftsOn = shiftsOf(records, period);
-  const midnight = new Date(`${period.to}T00:00`).getTime();
+  const midnight = instantOn(period.to).getTime();
   const end = midnight + Math.max(DAY, endOfShifts(shiftsOn(period.to))) * 60_000;
   return at.getTime() >= end && clockedDuring(records, period, shiftsOn, at).every(({ clockOut }) => clockOut !== null);
 }

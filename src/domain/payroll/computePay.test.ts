@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { parseInstant } from '../dates.ts';
 import { computePayPeriod } from './payPeriods.ts';
 import type { PaidPerson, PayRules } from './payRecords.ts';
 import { payslipOf } from './payslip.ts';
@@ -56,11 +57,11 @@ test('lateness and undertime are deducted, and a missed afternoon is half a day'
 test('every paid day is listed, even before the person was added or after today', () => {
   const fe = pay(
     {
-      person: { createdAt: new Date('2026-06-04T09:00'), hireDate: '2026-06-04' },
+      person: { createdAt: new Date('2026-06-04T09:00+08:00'), hireDate: '2026-06-04' },
       weekly: [weekly('1,2,3,4,5', '08:00-17:00')],
       clocked: clocked('2 08:00-17:00', '4 08:00-17:00', '8 08:00-17:00'),
     },
-    { now: new Date('2026-06-05T18:00') },
+    { now: new Date('2026-06-05T18:00+08:00') },
   );
   expect(fe).toMatchObject({ daysInPeriod: 3, absentInPeriod: 0, grossSalary: 1800 });
   expect(fe.dailyBreakdown.map(({ date, status }) => `${Number(date.slice(8))} ${status}`)).toEqual([
@@ -199,21 +200,31 @@ test('people are paid only for the days on which they were employed', () => {
     const found = pay({ person }, { now });
     return found && [found.periodEndBucket, found.payDateBucket, found.absentInPeriod, found.dailyBreakdown.length];
   };
-  expect(daysOf({ ...left, terminatedAt: new Date('2026-06-10T08:00') })).toEqual(['2026-06-10', '2026-06-15', 10, 10]);
-  expect(daysOf({ ...left, terminatedAt: new Date('2026-05-31T08:00') })).toBeUndefined();
+  expect(daysOf({ ...left, terminatedAt: new Date('2026-06-10T08:00+08:00') })).toEqual([
+    '2026-06-10',
+    '2026-06-15',
+    10,
+    10,
+  ]);
+  expect(daysOf({ ...left, terminatedAt: new Date('2026-05-31T08:00+08:00') })).toBeUndefined();
   expect(daysOf(left)).toBeUndefined();
-  expect(daysOf({ ...person, createdAt: new Date('2026-06-14T23:00') })).toEqual(['2026-06-15', '2026-06-15', 2, 2]);
-  expect(daysOf({ ...person, createdAt: new Date('2026-06-16T00:00') })).toBeUndefined();
+  expect(daysOf({ ...person, createdAt: new Date('2026-06-14T23:00+08:00') })).toEqual([
+    '2026-06-15',
+    '2026-06-15',
+    2,
+    2,
+  ]);
+  expect(daysOf({ ...person, createdAt: new Date('2026-06-16T00:00+08:00') })).toBeUndefined();
   // Today is not an absence yet.
-  expect(daysOf(person, new Date('2026-06-03T09:00'))).toEqual(['2026-06-15', '2026-06-15', 2, 3]);
-  expect(daysOf(person, new Date('2026-05-03T09:00'))).toEqual(['2026-06-15', '2026-06-15', 0, 0]);
+  expect(daysOf(person, new Date('2026-06-03T09:00+08:00'))).toEqual(['2026-06-15', '2026-06-15', 2, 3]);
+  expect(daysOf(person, new Date('2026-05-03T09:00+08:00'))).toEqual(['2026-06-15', '2026-06-15', 0, 0]);
   expect(daysOf({ payRate: '0' })).toBeUndefined();
   // Eight of eleven workdays, of which the first two were missed; a month has 21.725.
   const monthly = {
     ...left,
     payType: 'monthly',
     payRate: '11000',
-    terminatedAt: new Date('2026-06-10T08:00'),
+    terminatedAt: new Date('2026-06-10T08:00+08:00'),
   } as const;
   const times = clocked(...[3, 4, 5, 8, 9, 10].map((day) => `${day} 08:00-17:00`));
   const last = pay({ person: monthly, weekly: [weekly('1,2,3,4,5', '08:00-17:00')], clocked: times });
@@ -240,7 +251,13 @@ test.each<[string, Partial<PaidPerson>, string, string, number]>([
   ['left in the evening', {}, '10 08:00-', '20T12:00', 16],
   ['left days before the last day that was entered', {}, '3 08:00-', '20T12:00', 16],
   ['is still there on the last day', {}, '10 08:00-', '10T17:00', 9],
-  ['gave notice for later, and went home', { terminatedAt: new Date('2026-06-30T08:00') }, '10 08:00-', '12T12:00', 16],
+  [
+    'gave notice for later, and went home',
+    { terminatedAt: new Date('2026-06-30T08:00+08:00') },
+    '10 08:00-',
+    '12T12:00',
+    16,
+  ],
   ['left after a night', {}, '10 22:00-', '20T12:00', 12],
   ['had a duty of 24 hours', GUARD, '10 07:00-', '20T12:00', 24],
   ['had one on the last day of the period', GUARD, '15 07:00-', '20T12:00', 24],
@@ -254,11 +271,11 @@ test.each<[string, Partial<PaidPerson>, string, string, number]>([
     payType: 'hourly',
     payRate: '100',
     ...given,
-    terminatedAt: given.terminatedAt ?? new Date('2026-06-15T08:00'),
+    terminatedAt: given.terminatedAt ?? new Date('2026-06-15T08:00+08:00'),
   } as const;
   // The special hours of another day must not decide when somebody left.
   const overrides = [{ day: '2026-06-05', isLeave: false, leaveKind: null, ...hours('08:00-10:00') }];
-  const item = pay({ person, clocked: clocked(time), overrides }, { now: new Date(`2026-06-${now}`) });
+  const item = pay({ person, clocked: clocked(time), overrides }, { now: parseInstant(`2026-06-${now}`) });
   expect(item).toMatchObject({ hoursInPeriod, salary: hoursInPeriod * 100, undertimeMinutesInPeriod: 0 });
 });
 
@@ -295,7 +312,7 @@ test('from payday on, the payroll says which deductions the pay could not cover'
   const advance = { id: 1, day: '2026-06-05', name: 'Bale', kind: 'deduction', amount: '3000', note: null } as const;
   const given = { clocked: clocked('1 08:00-17:00', '2 08:00-17:00'), periodAdjustments: [advance] };
   const notDeducted = (records: Parameters<typeof pay>[0], now?: string) =>
-    pay(records, { now: now ? new Date(`2026-06-${now}`) : undefined }).notDeducted;
+    pay(records, { now: now ? parseInstant(`2026-06-${now}`) : undefined }).notDeducted;
   expect([notDeducted(given, '14T12:00'), notDeducted(given, '15T08:00')]).toEqual([0, 1800]);
   const loan = { ...advance, amountType: 'fixed', active: true } as const;
   expect([
@@ -309,7 +326,10 @@ test('from payday on, the payroll says which deductions the pay could not cover'
     person: { ...away, employmentStatus: 'unpaid_leave' },
     weekly: [weekly('1', '08:00-17:00')],
   } as const;
-  const june = computePayPeriod('monthly_last', new Date('2026-06-15T00:00'));
-  const item = pay({ ...absent, periodAdjustments: [advance] }, { period: june, now: new Date('2026-07-02T00:00') });
+  const june = computePayPeriod('monthly_last', new Date('2026-06-15T00:00+08:00'));
+  const item = pay(
+    { ...absent, periodAdjustments: [advance] },
+    { period: june, now: new Date('2026-07-02T00:00+08:00') },
+  );
   expect(item).toMatchObject({ salary: 0, notDeducted: 3000 });
 });

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { parseInstant } from '../dates.ts';
 import { computePayPeriod } from './payPeriods.ts';
 import type { PaidPerson, PayRules } from './payRecords.ts';
 import { payslipOf } from './payslip.ts';
@@ -74,7 +75,7 @@ const people: [who: string, records: Parameters<typeof pay>[0], salary: number][
     'Ella left on the 10th, and gets her 13th month on the 15th',
     {
       ...officeHours,
-      person: { branchId: 2, employmentStatus: 'terminated', terminatedAt: new Date('2026-06-10T08:00') },
+      person: { branchId: 2, employmentStatus: 'terminated', terminatedAt: new Date('2026-06-10T08:00+08:00') },
       clocked: each(WORKDAYS.slice(0, 8), '08:00-17:00'),
       periodAdjustments: [
         { id: 1, day: '2026-06-15', name: '13th Month Pay 2026', kind: 'addition', amount: '1200.00', note: null },
@@ -136,7 +137,7 @@ const people: [who: string, records: Parameters<typeof pay>[0], salary: number][
   [
     'Lia left in May with a loan of 200, and was paid her 13th month on the 15th',
     paid({
-      person: { employmentStatus: 'terminated', terminatedAt: new Date('2026-05-20T08:00') },
+      person: { employmentStatus: 'terminated', terminatedAt: new Date('2026-05-20T08:00+08:00') },
       adjustments: [{ id: 1, name: 'Loan', kind: 'deduction', amountType: 'fixed', amount: '200', active: true }],
       periodAdjustments: [
         { id: 1, day: '2026-06-15', name: '13th Month Pay 2026', kind: 'addition', amount: '1200.00', note: null },
@@ -152,8 +153,8 @@ test.each(people)('the salary is as worked out by hand: %s', (_, records, salary
 
 const raised = { ...paid(fe), person: { branchId: 2, payRate: '700' } };
 const salaryOf = (from: string, to: string, records: Parameters<typeof pay>[0] = raised) => {
-  const end = new Date(`${to}T23:59:59`);
-  return pay(records, { period: { start: new Date(`${from}T00:00`), end, payDate: end, isRange: true } }).salary;
+  const end = new Date(`${to}T23:59:59+08:00`);
+  return pay(records, { period: { start: new Date(`${from}T00:00+08:00`), end, payDate: end, isRange: true } }).salary;
 };
 
 test('reports about other days also use what was paid', () => {
@@ -184,20 +185,20 @@ test('after a change of the pay schedule, each day is in the pay only once', () 
 });
 
 test('a raise on the evening of payday does not change the pay of that day', () => {
-  const onPayday = paid(fe, new Date('2026-06-15T18:00'));
+  const onPayday = paid(fe, new Date('2026-06-15T18:00+08:00'));
   expect(pay({ ...onPayday, person: { branchId: 2, payRate: '700' } }).salary).toBe(5500);
 });
 
 test('pay is kept once the last night of the period has ended', () => {
   const night = { person: { payRate: '800' }, weekly: [weekly('1', '22:00-06:00')] };
   const keptAt = (time: string, ...times: string[]) =>
-    !!paid({ ...night, clocked: clocked(...times) }, new Date(time)).payments?.[0]?.kept?.outcome;
+    !!paid({ ...night, clocked: clocked(...times) }, parseInstant(time)).payments?.[0]?.kept?.outcome;
   expect(keptAt('2026-06-16T05:00', '15 22:00-02:00')).toBe(false);
   expect(keptAt('2026-06-16T07:00', '15 22:00-')).toBe(false);
   expect(keptAt('2026-06-16T07:00', '15 22:00-06:10')).toBe(true);
 });
 
-const left = { employmentStatus: 'terminated', terminatedAt: new Date('2026-06-15T08:00') } as const;
+const left = { employmentStatus: 'terminated', terminatedAt: new Date('2026-06-15T08:00+08:00') } as const;
 test.each<[string, Partial<PaidPerson>, string, string, number]>([
   ['forgot to clock out after being paid, and scanned the next morning', {}, '15 08:00-07:00', '15T16:00', 9],
   ['left that day without clocking out, after a short break', left, '15 08:00-12:00, 15 12:03-', '15T16:00', 9],
@@ -206,8 +207,8 @@ test.each<[string, Partial<PaidPerson>, string, string, number]>([
   'a forgotten clock-out can be corrected until its hours are paid: a person who %s',
   (_, given, time, paidAt, hours) => {
     const person = { payType: 'hourly', payRate: '100', ...given } as const;
-    const now = new Date(left === given ? '2026-06-16T00:10' : '2026-06-16T08:00');
-    const forgotten = paid({ person, clocked: clocked(...time.split(', ')) }, now, new Date(`2026-06-${paidAt}`));
+    const now = new Date(left === given ? '2026-06-16T00:10+08:00' : '2026-06-16T08:00+08:00');
+    const forgotten = paid({ person, clocked: clocked(...time.split(', ')) }, now, parseInstant(`2026-06-${paidAt}`));
     expect(pay({ ...forgotten, clocked: clocked('15 08:00-17:00') }).salary).toBe(hours * 100);
   },
 );

@@ -16,8 +16,8 @@ const HOURS = ['08:00-17:00', '22:00-06:00', '00:00-08:00', '14:00-22:00'];
 /** Somebody with any terms and hours, who came and went in the first half of June as they liked. */
 function anybody(roll: (sides: number) => number): Given {
   const clocked = [];
-  let time = Date.parse('2026-06-01T00:00') + roll(600) * 60_000;
-  while (time < Date.parse('2026-06-15T00:00')) {
+  let time = Date.parse('2026-06-01T00:00+08:00') + roll(600) * 60_000;
+  while (time < Date.parse('2026-06-15T00:00+08:00')) {
     const clockOut = time + (5 + roll(600)) * 60_000;
     clocked.push({
       day: formatLocalDate(new Date(time)),
@@ -43,8 +43,8 @@ function anybody(roll: (sides: number) => number): Given {
 }
 
 const between = (from: string, to: string) => {
-  const end = new Date(`2026-06-${to}T23:59:59`);
-  return { start: new Date(`2026-06-${from}T00:00`), end, payDate: end, isRange: true };
+  const end = new Date(`2026-06-${to}T23:59:59+08:00`);
+  return { start: new Date(`2026-06-${from}T00:00+08:00`), end, payDate: end, isRange: true };
 };
 
 test('later changes of rates, hours and time records never change kept pay, nor reports about parts of it', () => {

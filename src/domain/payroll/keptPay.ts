@@ -1,5 +1,5 @@
 import type { WeeklyHours } from '../attendance/workingHours.ts';
-import { earliest, latest } from '../dates.ts';
+import { earliest, instantOn, latest } from '../dates.ts';
 import { sum, withoutNoise } from '../numbers.ts';
 import { type Days, datesInRange } from '../period.ts';
 import { isWorkOver } from './clockedDays.ts';
@@ -130,7 +130,7 @@ export function keptPay(
   const locked = paid.kept ? undefined : payslip;
   const records = locked ? atRateOf(locked, current) : onPaidTerms(current, paid.kept);
   const { person } = records;
-  const wanted = computePayPeriod(person.paySchedule, new Date(`${paid.periodStartBucket}T00:00`));
+  const wanted = computePayPeriod(person.paySchedule, instantOn(paid.periodStartBucket));
   const period = employedDuring(person, wanted);
   const isTheirs = period?.from === paid.periodStartBucket && period.to === paid.periodEndBucket;
   const noted = { ...paid.kept, ...keptAtTick(records) };

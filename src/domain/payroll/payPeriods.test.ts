@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { formatLocalDate } from '../dates.ts';
+import { calendarAt, formatLocalDate } from '../dates.ts';
 import type { PaySchedule } from '../store/staff.ts';
 import { computePayPeriod, runningUntil } from './payPeriods.ts';
 
@@ -16,9 +16,9 @@ test.each<[PaySchedule | null, string, string, string]>([
   ['monthly_25', '2026-01-10', '2025-12-26', '2026-01-25'],
   [null, '2026-02-03', '2026-02-01', '2026-02-28'],
 ])('with the pay schedule %s, the period around %s is from %s to %s', (schedule, day, start, end) => {
-  const period = computePayPeriod(schedule, new Date(`${day}T18:00`));
+  const period = computePayPeriod(schedule, new Date(`${day}T18:00+08:00`));
   expect([period.start, period.end].map(formatLocalDate)).toEqual([start, end]);
-  expect([period.start.getHours(), period.end.getHours(), period.payDate]).toEqual([0, 23, period.end]);
+  expect([calendarAt(period.start).hour, calendarAt(period.end).hour, period.payDate]).toEqual([0, 23, period.end]);
 });
 
 test.each([

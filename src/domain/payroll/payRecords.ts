@@ -1,6 +1,6 @@
 import type { ClockedTime } from '../attendance/clockedTime.ts';
 import type { Schedules, UsualHours, WeeklyHours } from '../attendance/workingHours.ts';
-import { earliest, formatLocalDate, latest } from '../dates.ts';
+import { earliest, formatLocalDate, instantOn, latest } from '../dates.ts';
 import type { EmploymentStatus, PaySchedule, PayType } from '../store/staff.ts';
 import type { PaidHoliday } from './holidayPay.ts';
 import type { KeptPay } from './keptPay.ts';
@@ -116,7 +116,7 @@ export function employedDuring(person: PaidPerson, wanted: WantedPeriod): Worked
   const left = lastDayOf(person) ?? last;
   if (left < from) return undefined;
   const to = earliest(left, last);
-  const end = left < last ? new Date(`${left}T00:00`) : wanted.end;
+  const end = left < last ? instantOn(left) : wanted.end;
   return created > to ? undefined : { ...wanted, end, from, to, expectedFrom: latest(from, created) };
 }
 

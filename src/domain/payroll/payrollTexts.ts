@@ -1,4 +1,4 @@
-import { formatLocalDate, todayLocalDate } from '../dates.ts';
+import { formatLocalDate, instantOn, todayLocalDate } from '../dates.ts';
 import { formatMoney } from '../money.ts';
 import { formatPickerDateLabel, shortDayLabel } from '../period.ts';
 import type { PaySchedule, PayType } from '../store/staff.ts';
@@ -54,10 +54,9 @@ export function payPeriodHistory(
   start: string,
   count = SHOWN_PERIODS[schedule.replace(/_.*/, '')] ?? 12,
 ): PayPeriodHistoryEntry[] {
-  let first = new Date(`${start}T00:00`);
+  let first = instantOn(start);
   return Array.from({ length: count }, () => {
-    const before = new Date(first.getFullYear(), first.getMonth(), first.getDate() - 1);
-    const period = computePayPeriod(schedule, before);
+    const period = computePayPeriod(schedule, new Date(first.getTime() - 1));
     first = period.start;
     const probe = formatLocalDate(first);
     return { probe, label: `${shortDayLabel(probe)} – ${formatPickerDateLabel(formatLocalDate(period.end))}` };

@@ -1,5 +1,6 @@
 import type { ClockedTime } from '../attendance/clockedTime.ts';
 import type { WeeklyHours } from '../attendance/workingHours.ts';
+import { instantOn } from '../dates.ts';
 import { computePay } from './computePay.ts';
 import { keptAtTick, keptPay } from './keptPay.ts';
 import { computePayPeriod } from './payPeriods.ts';
@@ -7,8 +8,8 @@ import type { PaidPerson, PayRecords, PayRules, WantedPeriod } from './payRecord
 import type { PayrollItem } from './payroll.ts';
 
 // The first half of June 2026: it begins on a Monday, and is over.
-const NOW = new Date('2026-06-20T12:00');
-export const kinsenas = computePayPeriod('kinsenas', new Date('2026-06-15T09:00'));
+const NOW = new Date('2026-06-20T12:00+08:00');
+export const kinsenas = computePayPeriod('kinsenas', new Date('2026-06-15T09:00+08:00'));
 
 const ANA: PaidPerson = {
   id: 1,
@@ -20,7 +21,7 @@ const ANA: PaidPerson = {
   paySchedule: 'kinsenas',
   employmentStatus: 'active',
   terminatedAt: null,
-  createdAt: new Date('2025-01-01T00:00'),
+  createdAt: new Date('2025-01-01T00:00+08:00'),
   hireDate: null,
   scheduledClockIn: null,
   scheduledClockOut: null,
@@ -45,7 +46,7 @@ export const clocked = (...times: string[]): ClockedTime[] =>
   times.map((time) => {
     const [, date, from, until] = /^(\d+) (.{5})-(.*)$/.exec(time)!;
     const at = (time: string, later = 0) =>
-      Date.parse(`2026-06-${String(Number(date) + later).padStart(2, '0')}T${time}`);
+      instantOn(`2026-06-${String(Number(date) + later).padStart(2, '0')}`, time).getTime();
     const clockOut = until ? at(until, until < from! ? 1 : 0) : null;
     const day = `2026-06-${date!.padStart(2, '0')}`;
     return { day, clockIn: at(from!), clockOut, durationMinutes: null, branchId: null };

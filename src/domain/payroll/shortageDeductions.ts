@@ -1,3 +1,4 @@
+import { instantOn } from '../dates.ts';
 import { toCentavos } from '../money.ts';
 import type { ClosingReport } from '../register/closingReport.ts';
 import type { PaySchedule } from '../store/staff.ts';
@@ -61,7 +62,7 @@ export function takenFor(
 
 /** The first day of the pay period after the one around this day. */
 export function nextPeriodStart(schedule: PaySchedule | null, day: string): string {
-  const { end } = computePayPeriod(schedule, new Date(`${day}T00:00`));
+  const { end } = computePayPeriod(schedule, instantOn(day));
   return periodStart(schedule, new Date(end.getTime() + 86_400_000));
 }
 

@@ -15,7 +15,7 @@ test('a month without work takes nothing from what the others brought', () => {
     },
     clocked: clocked(...Array.from({ length: 30 }, (_, day) => `${day + 1} 08:00-17:00`)),
   });
-  const now = new Date('2026-07-01T08:00');
+  const now = new Date('2026-07-01T08:00+08:00');
   const basis = { locked: new Map<string, number>(), rules: RULES, now };
   const earned = thirteenthMonthOf(records, endedPeriods(records.person, 2026, now), basis);
   expect(earned?.periodBreakdown.map(({ grossSalary }) => grossSalary)).toEqual([0, 0, 0, 22000]);

@@ -1,5 +1,5 @@
 import { csvLine } from '../csv.ts';
-import { formatLocalDate, latest, todayLocalDate } from '../dates.ts';
+import { calendarAt, formatLocalDate, latest, startOfDay, todayLocalDate } from '../dates.ts';
 import type { DataSource } from '../deviceSync.ts';
 import { hundredths, sum } from '../numbers.ts';
 import type { EmploymentStatus, PaySchedule, PayType } from '../store/staff.ts';
@@ -62,12 +62,12 @@ export type ThirteenthMonthEstimate = ThirteenthMonthReport<FinalizedItem> & { d
 /** The pay periods that end in a year, in their order. */
 export function periodsOfYear(schedule: PaySchedule, year: number): PayPeriod[] {
   const periods: PayPeriod[] = [];
-  let day = new Date(year, 0, 1);
+  let day = startOfDay(year, 0, 1);
   for (;;) {
     const period = computePayPeriod(schedule, day);
-    if (period.end.getFullYear() > year) return periods;
+    if (calendarAt(period.end).year > year) return periods;
     periods.push(period);
-    day = new Date(period.end.getFullYear(), period.end.getMonth(), period.end.getDate() + 1);
+    day = new Date(period.end.getTime() + 1000);
   }
 }
 
@@ -199,6 +199,6 @@ export function payoutDate(
   today = todayLocalDate(),
 ): string {
   const [month, day] = [settings.thirteenthMonthPayoutMonth || 12, settings.thirteenthMonthPayoutDay || 24];
-  const endOfMonth = new Date(year, month, 0).getDate();
-  return latest(formatLocalDate(new Date(year, month - 1, Math.min(day, endOfMonth))), today);
+  const endOfMonth = calendarAt(startOfDay(year, month, 0)).day;
+  return latest(formatLocalDate(startOfDay(year, month - 1, Math.min(day, endOfMonth))), today);
 }

@@ -4,7 +4,7 @@ import { unpaidText } from './payrollTexts.ts';
 import { clocked, type Given, kinsenas, paid, RULES, recordsOf } from './people.fixtures.ts';
 import { unpaidBefore } from './unpaid.ts';
 
-const NOW = new Date('2026-06-16T09:00');
+const NOW = new Date('2026-06-16T09:00+08:00');
 const worked = { clocked: clocked('1 08:00-17:00', '2 08:00-17:00') };
 const marked = (handedOut?: number, changed: Given = {}): Given => {
   const records = { ...paid(worked), ...changed };

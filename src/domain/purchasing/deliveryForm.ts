@@ -1,5 +1,5 @@
 import type { ProductRecord } from '../catalog/products.ts';
-import { addDays, formatLocalDate, todayLocalDate } from '../dates.ts';
+import { addDays, calendarAt, formatLocalDate, startOfDay, todayLocalDate } from '../dates.ts';
 import { groupedBy } from '../groups.ts';
 import { figure, sum } from '../numbers.ts';
 import { costWhenItCame, linesAndArrivals, missingOf } from './arrivals.ts';
@@ -107,9 +107,8 @@ export function withQuantity(
 
 function expiryOf(shelfLifeDays: number): string | null {
   if (!(shelfLifeDays > 0)) return null;
-  const day = new Date();
-  day.setDate(day.getDate() + shelfLifeDays);
-  return formatLocalDate(day);
+  const { year, month, day } = calendarAt();
+  return formatLocalDate(startOfDay(year, month, day + shelfLifeDays));
 }
 
 /**

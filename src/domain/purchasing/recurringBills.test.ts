@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
+import { calendarAt, parseInstant } from '../dates.ts';
 import { addPeriod, duePeriods, periodDueDate } from './recurringBills.ts';
 
 const bill = (createdAt: string, dayOfMonth: number, lastGeneratedPeriod: string | null = null) => ({
-  createdAt: new Date(createdAt),
+  createdAt: parseInstant(createdAt),
   dayOfMonth,
   lastGeneratedPeriod,
 });
@@ -15,11 +16,11 @@ test.each([
   ['whose last month cannot be read', bill('2026-03-20', 5, '2026-0'), '2026-04-01', ['2026-03']],
   ['over the turn of the year', bill('2025-01-01', 1, '2025-11'), '2026-01-01T00:00', ['2025-12', '2026-01']],
 ])('a bill %s', (_, of, asOf, due) => {
-  expect(duePeriods(of, new Date(asOf))).toEqual(due);
+  expect(duePeriods(of, parseInstant(asOf))).toEqual(due);
 });
 
 test('of a long-forgotten bill only the last twelve months are due', () => {
   const due = duePeriods(bill('2024-01-01', 1, '2025-01'), new Date('2026-04-02'));
   expect([due.length, due[0], due.at(-1)]).toEqual([12, '2025-05', '2026-04']);
-  expect([addPeriod('2026-01', -1), periodDueDate('2028-02', 31).getDate()]).toEqual(['2025-12', 29]);
+  expect([addPeriod('2026-01', -1), calendarAt(periodDueDate('2028-02', 31)).day]).toEqual(['2025-12', 29]);
 });

@@ -1,4 +1,4 @@
-import { formatLocalDate } from '../dates.ts';
+import { calendarAt, formatLocalDate, startOfDay } from '../dates.ts';
 
 /** A monthly bill, such as the rent. For each due month somebody creates a payable expense from it. */
 export interface RecurringBill {
@@ -50,8 +50,8 @@ export function addPeriod(period: string, months: number): string {
 /** The start of the day on which the bill of a month is due. */
 export function periodDueDate(period: string, dayOfMonth: number): Date {
   const { year, month0 } = parsePeriod(period);
-  const lastDay = new Date(year, month0 + 1, 0).getDate();
-  return new Date(year, month0, Math.min(Math.max(1, dayOfMonth), lastDay));
+  const lastDay = calendarAt(startOfDay(year, month0 + 1, 0)).day;
+  return startOfDay(year, month0, Math.min(Math.max(1, dayOfMonth), lastDay));
 }
 
 interface BillPeriods extends Pick<RecurringBill, 'dayOfMonth' | 'lastGeneratedPeriod'> {
@@ -66,7 +66,10 @@ export function nextPeriod({ lastGeneratedPeriod, createdAt }: BillPeriods): str
   return isPeriod(lastGeneratedPeriod) ? addPeriod(lastGeneratedPeriod, 1) : periodOf(createdAt);
 }
 
-const periodOf = (date: Date) => periodKey(date.getFullYear(), date.getMonth());
+function periodOf(date: Date): string {
+  const { year, month } = calendarAt(date);
+  return periodKey(year, month);
+}
 
 /** The due months without an expense, the oldest first. */
 export function duePeriods(bill: BillPeriods, asOf = new Date()): string[] {

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { parseInstant } from '../dates.ts';
 import { booksMonthRange } from './books.ts';
 
 test.each([
@@ -6,5 +7,5 @@ test.each([
   ['another ends with its last day', '2026-02-10T08:00', '2026-02-01', '2026-02-28'],
   ['the same month of another year too', '2025-12-01T00:00', '2025-12-01', '2025-12-31'],
 ])('%s', (_, month, from, to) => {
-  expect(booksMonthRange(new Date(month), new Date('2026-12-23T10:00'))).toEqual({ from, to });
+  expect(booksMonthRange(parseInstant(month), new Date('2026-12-23T10:00+08:00'))).toEqual({ from, to });
 });

@@ -1,5 +1,5 @@
 import { csvLine } from '../csv.ts';
-import { formatLocalDate } from '../dates.ts';
+import { calendarAt, formatLocalDate, startOfDay } from '../dates.ts';
 import type { DataSource } from '../deviceSync.ts';
 import { hundredths } from '../numbers.ts';
 import { shortDayLabel } from '../period.ts';
@@ -231,10 +231,11 @@ export function purchaseBookCsv({ rows, totals }: Omit<PurchaseBook, 'dataSource
 
 /** The first and last day of a calendar month. The present month ends today. */
 export function booksMonthRange(month: Date, now = new Date()): { from: string; to: string } {
-  const [year, month0] = [month.getFullYear(), month.getMonth()];
-  const isNow = year === now.getFullYear() && month0 === now.getMonth();
+  const { year, month: month0 } = calendarAt(month);
+  const today = calendarAt(now);
+  const isNow = year === today.year && month0 === today.month;
   return {
-    from: formatLocalDate(new Date(year, month0, 1)),
-    to: formatLocalDate(isNow ? now : new Date(year, month0 + 1, 0)),
+    from: formatLocalDate(startOfDay(year, month0, 1)),
+    to: formatLocalDate(isNow ? now : startOfDay(year, month0 + 1, 0)),
   };
 }

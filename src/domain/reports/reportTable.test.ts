@@ -42,7 +42,11 @@ test('groups of products are sorted by revenue, groups of sales by name', () => 
   });
   const sale = (createdAt: string, refundedTotal = 0) =>
     ({ createdAt, total: 10, refundedTotal, orders: 1 }) as ReportSale;
-  const sales = [sale('2026-12-20T09:30:00'), sale('2026-12-21T09:59:00', 4), sale('2026-12-21T08:00:00')];
+  const sales = [
+    sale('2026-12-20T09:30:00+08:00'),
+    sale('2026-12-21T09:59:00+08:00', 4),
+    sale('2026-12-21T08:00:00+08:00'),
+  ];
   expect(buildReportTable('sales', 'weekday', sales).rows).toEqual([
     ['1 Monday', 2, 20, 4, 16],
     ['7 Sunday', 1, 10, 0, 10],

@@ -1,4 +1,5 @@
 import { csvCell } from '../csv.ts';
+import { shopFormat } from '../dates.ts';
 import { groupedBy } from '../groups.ts';
 import { formatSignedMoney } from '../money.ts';
 import { hundredths, sum, withoutNoise } from '../numbers.ts';
@@ -96,10 +97,10 @@ const money = <Row>(key: string, label: string, cell: (row: Row) => number, isCh
   money: true,
 });
 
-const numericDate = new Intl.DateTimeFormat('en-PH');
-const clockTime = new Intl.DateTimeFormat('en-PH', { hour: '2-digit', minute: '2-digit' });
+const numericDate = shopFormat('en-PH');
+const clockTime = shopFormat('en-PH', { hour: '2-digit', minute: '2-digit' });
 /** "2026-12-23 14:47": the Swedish format can be sorted as text. */
-const sortable = new Intl.DateTimeFormat('sv-SE', { dateStyle: 'short', timeStyle: 'short' });
+const sortable = shopFormat('sv-SE', { dateStyle: 'short', timeStyle: 'short' });
 const dateOf = (time: string) => numericDate.format(new Date(time));
 const timeOf = (time: string) => clockTime.format(new Date(time));
 const dayOf = (time: string) => sortable.format(new Date(time)).slice(0, 10);

@@ -3,7 +3,7 @@ import type { AttendanceRecord } from '../../../domain/attendance/records.ts';
 import type { UserScheduleOverride } from '../../../domain/attendance/requests.ts';
 import { WEEKDAY_NAMES, type WorkingHours } from '../../../domain/attendance/schedules.ts';
 import { hoursForOwnWeek } from '../../../domain/attendance/workingHours.ts';
-import { addDays, formatClockTime, todayLocalDate } from '../../../domain/dates.ts';
+import { addDays, calendarAt, formatClockTime, todayLocalDate } from '../../../domain/dates.ts';
 import type { SessionUser } from '../../../domain/people.ts';
 import { MyPayslip } from '../../payroll/myPayslip.tsx';
 import { useAuth } from '../../shell/auth.ts';
@@ -45,7 +45,7 @@ function MySchedule({ user }: { user: SessionUser }) {
 }
 
 function Week(schedules: Parameters<typeof hoursForOwnWeek>[1]) {
-  const today = new Date().getDay();
+  const today = calendarAt().weekday;
   return (
     <PlainTable className="*:last:*:last:*:border-b-0">
       <thead>

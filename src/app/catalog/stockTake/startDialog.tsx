@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { useLocation } from 'wouter';
+import { shopFormat } from '../../../domain/dates.ts';
 import { useDeviceBranchLock } from '../../register/api.ts';
 import { refresh } from '../../shell/queries.ts';
 import { useBranches } from '../../store/api.ts';
@@ -77,4 +78,4 @@ export function StartStockTakeModal({ onClose }: { onClose: () => void }) {
   );
 }
 
-const thisMonth = new Intl.DateTimeFormat('en-PH', { month: 'long', year: 'numeric' });
+const thisMonth = shopFormat('en-PH', { month: 'long', year: 'numeric' });

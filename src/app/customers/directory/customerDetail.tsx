@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { balanceText, type Customer, type CustomerStatementEntry } from '../../../domain/customers/customers.ts';
+import { calendarAt } from '../../../domain/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { LEDGERS_PENDING, useLedgersPending } from '../../register/firstSync.ts';
 import { useRegisterGate } from '../../register/gate.ts';
@@ -105,7 +106,7 @@ function Person({
   loyaltyPointsBalance: points,
   loyaltyLifetimePoints: lifetime,
 }: Customer) {
-  const isBirthMonth = Number(birthday?.slice(0, 2)) === new Date().getMonth() + 1;
+  const isBirthMonth = Number(birthday?.slice(0, 2)) === calendarAt().month + 1;
   return (
     <div className="min-w-0 flex-1 space-y-1">
       <h2 className="text-lg font-semibold wrap-anywhere">

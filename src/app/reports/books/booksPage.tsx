@@ -1,5 +1,6 @@
 import { ChevronLeft, ChevronRight, Download } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
+import { calendarAt, instantOn, shopFormat, startOfDay } from '../../../domain/dates.ts';
 import type { DataSource } from '../../../domain/deviceSync.ts';
 import { booksMonthRange } from '../../../domain/reports/books.ts';
 import { useAuth } from '../../shell/auth.ts';
@@ -32,19 +33,21 @@ const books: Record<Tab, (props: BookProps) => ReactNode> = {
   audit: AuditTrail,
 };
 
+const monthAndYear = shopFormat('en-US', { month: 'long', year: 'numeric' });
+
 /** What a month brought, for the owner and the accountant. */
 export default function BooksPage() {
   const { may } = useAuth();
   const [tab, setTab] = useState<Tab>('pl');
   const today = useToday();
   const [chosenMonth, setMonth] = useState<Date>();
-  const month = chosenMonth ?? new Date(`${today}T00:00`);
+  const month = chosenMonth ?? instantOn(today);
   const [source, setSource] = useState<DataSource>();
   const [error, setError] = useState('');
   const { branches, branch, choose, everyBranch } = useChosenBranch();
   const branchId = branch?.id;
   const period = { ...booksMonthRange(month), branchId };
-  const monthLabel = month.toLocaleDateString('en-US', { month: 'long', year: 'numeric' });
+  const monthLabel = monthAndYear.format(month);
   const Book = books[tab];
 
   async function save(path: string) {
@@ -102,7 +105,8 @@ export default function BooksPage() {
 
 function MonthStepper({ label, month, onChange }: { label: string; month: Date; onChange: (month: Date) => void }) {
   const step = cx(look.button, look.quiet, 'size-9 phone:h-11 phone:w-10');
-  const go = (by: number) => onChange(new Date(month.getFullYear(), month.getMonth() + by, 1));
+  const { year, month: month0 } = calendarAt(month);
+  const go = (by: number) => onChange(startOfDay(year, month0 + by, 1));
   return (
     <div className="flex h-10 shrink-0 items-center rounded-md border border-line-strong bg-surface phone:h-12 phone:min-w-0 phone:flex-1">
       <button type="button" title="Previous month" aria-label="Previous month" className={step} onClick={() => go(-1)}>

@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect } from 'react';
+import { instantOn, shopFormat } from '../../../domain/dates.ts';
 import { formatMoney, formatSignedMoney } from '../../../domain/money.ts';
 import {
   type FinancialPosition,
@@ -67,7 +68,8 @@ export function ExportPdf({ period, label, branchName }: { period: BooksPeriod; 
 }
 
 const noExpenses = 'No expenses recorded this period.';
-const shortMonth = (month: string) => new Date(`${month}-01T00:00`).toLocaleDateString('en-US', { month: 'short' });
+const monthName = shopFormat('en-US', { month: 'short' });
+const shortMonth = (month: string) => monthName.format(instantOn(`${month}-01`));
 const percent = (share: number) => `${share.toFixed(1)}%`.replace('-', '−');
 const margin = (share: number | null, of: string) => (share === null ? '—' : `${percent(share)} ${of}`);
 const outcome = (amount: number) => (amount < 0 ? 'text-danger' : 'text-good');

@@ -1,3 +1,4 @@
+import { calendarAt, startOfDay } from '../../../domain/dates.ts';
 import { isPartial } from '../../../domain/deviceSync.ts';
 import { MONTH_NAMES, monthDays } from '../../../domain/period.ts';
 import { type ClosingReport, closingDay } from '../../../domain/register/closingReport.ts';
@@ -18,9 +19,8 @@ interface Month {
 }
 
 export function lastMonth(): Month {
-  const now = new Date();
-  const last = new Date(now.getFullYear(), now.getMonth() - 1);
-  return { year: last.getFullYear(), month: last.getMonth() };
+  const { year, month } = calendarAt();
+  return calendarAt(startOfDay(year, month - 1, 1));
 }
 
 /** Prints all of one month for the branch of the dashboard. */
@@ -44,8 +44,7 @@ export function MonthlyReportDialog({
   onClose: () => void;
 }) {
   const { may } = useAuth();
-  const now = new Date();
-  const [thisYear, thisMonth] = [now.getFullYear(), now.getMonth()];
+  const { year: thisYear, month: thisMonth } = calendarAt();
   const isAhead = (at: number, of = year) => of === thisYear && at > thisMonth;
   const period = `${MONTH_NAMES[month]} ${year}`;
 

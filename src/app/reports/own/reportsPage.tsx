@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { calendarAt } from '../../../domain/dates.ts';
 import { isPartial } from '../../../domain/deviceSync.ts';
 import type { SessionUser } from '../../../domain/people.ts';
 import type { ChosenPeriod } from '../../../domain/period.ts';
@@ -99,7 +100,7 @@ function Reports({ user }: { user: SessionUser }) {
               className="reports-revenue"
               metrics={metrics}
               isOneDay={isSession || days.from === days.to}
-              firstHour={isSession && openedAt ? new Date(openedAt).getHours() : 0}
+              firstHour={isSession && openedAt ? calendarAt(openedAt).hour : 0}
               period={label}
               height={200}
               write={formatAxisMoney}

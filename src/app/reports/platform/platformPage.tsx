@@ -1,4 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
+import { instantOn, shopFormat } from '../../../domain/dates.ts';
 import { countOf } from '../../../domain/numbers.ts';
 import type { PlatformStats } from '../../../domain/reports/platformStats.ts';
 import { get } from '../../shell/api.ts';
@@ -87,7 +88,7 @@ function Numbers({ stats }: { stats: PlatformStats }) {
 }
 
 const NO_VIEWS = 'No pageviews logged yet.';
-const signedUp = new Intl.DateTimeFormat('en-PH', { year: 'numeric', month: 'short', day: 'numeric' });
+const signedUp = shopFormat('en-PH', { year: 'numeric', month: 'short', day: 'numeric' });
 const columns: Column<PlatformStats['accounts'][number]>[] = [
   {
     name: 'Business',
@@ -106,10 +107,10 @@ const columns: Column<PlatformStats['accounts'][number]>[] = [
   },
 ];
 
-const monthAndDay = new Intl.DateTimeFormat('en-PH', { month: 'short', day: 'numeric' });
+const monthAndDay = shopFormat('en-PH', { month: 'short', day: 'numeric' });
 
 /** "Mar 1", of a day as of an instant. */
-const shortDay = (text: string) => monthAndDay.format(new Date(text.length === 10 ? `${text}T00:00` : text));
+const shortDay = (text: string) => monthAndDay.format(text.length === 10 ? instantOn(text) : new Date(text));
 
 interface Row {
   label: string;

@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useRef } from 'react';
+import { shopFormat } from '../../../domain/dates.ts';
 import { takenOff } from '../../../domain/money.ts';
 import { countOf } from '../../../domain/numbers.ts';
 import type { CustomerDisplayState } from '../../../domain/sales/customerDisplay.ts';
@@ -71,8 +72,8 @@ function Clock() {
   );
 }
 
-const clock = new Intl.DateTimeFormat('en-US', { hour: 'numeric', minute: '2-digit' });
-const day = new Intl.DateTimeFormat('en-US', { weekday: 'long', month: 'long', day: 'numeric' });
+const clock = shopFormat('en-US', { hour: 'numeric', minute: '2-digit' });
+const day = shopFormat('en-US', { weekday: 'long', month: 'long', day: 'numeric' });
 
 function LoyaltyBanner({ customerName, tier, pointsBalance, earnPreview, redeemPending }: CustomerDisplayLoyalty) {
   return (

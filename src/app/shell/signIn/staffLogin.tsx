@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { formatTime } from '../../../domain/dates.ts';
 import type { EndedSignIn } from '../../../domain/people.ts';
 import { Button, ConfirmDialog, Field, look, Notice } from '../../ui/index.ts';
 import { NETWORK_ERROR } from '../account.ts';
@@ -153,6 +154,5 @@ function refusalOf(reason: unknown): string {
   if (!error) return reason.status < 500 ? 'Invalid username or password' : NETWORK_ERROR;
   const { openTime, userName } = conflictingFund ?? {};
   if (!openTime) return error;
-  const time = new Date(openTime).toLocaleTimeString('en-PH', { hour: '2-digit', minute: '2-digit' });
-  return `${error} (Register opened at ${time}${userName ? ` by ${userName}` : ''})`;
+  return `${error} (Register opened at ${formatTime(openTime)}${userName ? ` by ${userName}` : ''})`;
 }

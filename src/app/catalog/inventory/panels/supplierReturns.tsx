@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { CLAIM_TYPE_LABELS, type SupplierReturn } from '../../../../domain/catalog/supplierReturns.ts';
+import { shopFormat } from '../../../../domain/dates.ts';
 import { formatMoney } from '../../../../domain/money.ts';
 import { actionsColumn, Badge, Button, type Column, cx, Empty, Loaded, Table } from '../../../ui/index.ts';
 import { useSupplierReturns } from '../../api.ts';
@@ -140,4 +141,4 @@ const facts: Column<SupplierReturn>[] = [
   },
 ];
 
-const shortDay = new Intl.DateTimeFormat('en-PH', { month: 'short', day: 'numeric' });
+const shortDay = shopFormat('en-PH', { month: 'short', day: 'numeric' });
