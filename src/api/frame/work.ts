@@ -47,11 +47,32 @@ export function readingWork(database: Database, { host, session, orvekAccountId 
     session,
     orvekAccountId,
     transaction(task) {
-      return writingWork(database, { host, session, orvekAccountId: this.orvekAccountId }, task);
+      return writingWork(database, { host, session, orvekAccountId: this.orvekAccountId }, async (inner) => {
+        const outer = connectionOf(this);
+        Object.assign(this, connectionOf(inner));
+        try {
+          return await task(inner);
+        } finally {
+          Object.assign(this, outer);
+        }
+      });
     },
     afterCommit: (task) => task(),
   };
 }
+
+/**
+ * The fields that a `Work` borrows from its open transaction, so that its own queries join the transaction. Otherwise
+ * such a query would wait for the end of the transaction, and the transaction for the query: a deadlock that stops the
+ * whole shop.
+ */
+const connectionOf = ({ db, silent, sql, transaction, afterCommit }: Work) => ({
+  db,
+  silent,
+  sql,
+  transaction,
+  afterCommit,
+});
 
 /** Runs `task` as one transaction, then the announcements that it left for after the commit. */
 export async function writingWork<T>(

@@ -156,7 +156,7 @@ test('a sale can be voided only on its own day', async () => {
   expect((await old.void()).body.error).toMatch(/^Only same-day orders can be voided/);
 });
 
-test('a multi-branch manager can neither refund nor void a sale of a branch that they do not oversee', async () => {
+test('a multi-branch manager refunds and voids only sales of the branches that they oversee', async () => {
   const { id } = await sell();
   const overseer = await shop.signedIn('multibranch');
   const [, branchId] = shop.branchIds;
@@ -167,6 +167,8 @@ test('a multi-branch manager can neither refund nor void a sale of a branch that
     const { status, body } = await overseer.post(`/api/orders/${id}/${way}`, refundOrVoid);
     expect([way, status, body.error]).toEqual([way, 403, 'You do not have access to that branch.']);
   }
+  await shop.db.update(ordersTable).set({ branchId });
+  expect((await overseer.post(`/api/orders/${id}/refund`, refundOrVoid)).status).toBe(200);
 });
 
 test('a refund needs a supervisor if the settings say so', async () => {
