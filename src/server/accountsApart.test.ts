@@ -10,7 +10,10 @@ import { PASSWORD, startTestShop, type TestBrowser, type TestShop } from './test
 const TODAY = '2026-06-15';
 const NOW = instantOn(TODAY, '18:00').getTime();
 
-/** The first id of each business in every table. The other one has rows before, between and after those of the shop. */
+/**
+ * The id of the first row that each business has in every table. The other business has rows before, between and after those
+ * of the shop, so that a query without the account finds one of them, however it sorts.
+ */
 const [THEIRS, OWN] = [11, 30];
 
 let shop: TestShop;
@@ -18,7 +21,7 @@ let admin: TestBrowser;
 beforeAll(async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: NOW });
   shop = await startTestShop();
-  // Rows may name what only the other business has.
+  // Some rows of the shop name records that only the other business has.
   await shop.database.exec('PRAGMA foreign_keys = OFF');
   const pay = { payType: 'daily', payRate: '500', paySchedule: 'weekly_1' } as const;
   const person = { id: OWN, positionId: OWN, branchId: OWN, createdAt: new Date(NOW) };
@@ -29,7 +32,10 @@ afterAll(async () => {
   await shop.close();
 });
 
-/** These tell nothing of the tables, or only in answer to another question. */
+/**
+ * Routes whose answers do not depend on the rows below, so that this test proves nothing about them. A new route that lists
+ * rows does not belong here: give its columns a value in `VALUES` that it looks for.
+ */
 const SILENT = [
   '/api/orvek/me',
   '/api/auth/me',
@@ -40,16 +46,16 @@ const SILENT = [
   '/api/products/changes',
 ];
 
-test('whatever another business has in any table, no answer to this one changes', async () => {
+test('no answer to a business changes when another business has rows in every table', async () => {
   const empty = await askEverything();
-  // The first request for the settings has stored them.
+  // The first request for the settings has stored a row.
   await shop.db.delete(schema.posSettingsTable);
   await fillTables(2);
   const own = await askEverything();
-  const isTold = (path: string) =>
+  const showsRows = (path: string) =>
     own.get(path)?.some((answer, at) => answer.startsWith('200') && answer !== empty.get(path)?.[at]);
-  // What says the same without any rows could not give away those of others.
-  expect([...own.keys()].filter((path) => !isTold(path))).toEqual(SILENT);
+  // An error or an empty list could not show rows of another business either.
+  expect([...own.keys()].filter((path) => !showsRows(path))).toEqual(SILENT);
 
   await shop.stranger();
   await fillTables(3);
@@ -70,12 +76,13 @@ async function fillTables(orvekAccountId: number): Promise<void> {
   }
 }
 
-/** By the kind of the column, so that a new table needs no line here. */
+/** A value for a column, chosen by its type and name, so that a new table needs no line here. */
 function fitting(field: string, column: Column, id: number, place: number): unknown {
   const { dataType, enumValues, notNull } = column;
-  // The first row of the shop is in use, of the others some are closed, deleted or another's.
+  // The first row of the shop is active and names the shop's records. The others vary, the same way in each run.
   const isPlain = id === OWN || Math.sin(id * 100 + place) > 0;
   if (field in VALUES) return VALUES[field];
+  // Payments and items belong to the same business as their order or payroll.
   if (/^(id|poId|runId|orderId)$/.test(field)) return id;
   if (/deviceId$/i.test(field)) return isPlain ? admin.deviceId : `${id}`;
   if (enumValues?.length) return enumValues[(id >> 1) % enumValues.length];
@@ -95,7 +102,7 @@ function fitting(field: string, column: Column, id: number, place: number): unkn
 
 const ENTRY = { id: `${OWN}`, accountId: `${OWN}`, productId: OWN, quantity: 1, amount: 1, time: new Date(NOW) };
 
-/** Where the kind of a column does not tell what it may hold. */
+/** Values of columns whose type does not say what queries look for. */
 const VALUES: Record<string, unknown> = {
   year: 2026,
   method: 'fund',
@@ -115,7 +122,7 @@ const VALUES: Record<string, unknown> = {
   kept: null,
 };
 
-/** What each route answers for the shop's own rows, and for those that only the other business has. */
+/** Asks every GET route about rows of the shop, and about rows that only the other business has. */
 async function askEverything(): Promise<Map<string, string[]>> {
   const lines = readFileSync(new URL('routes.txt', import.meta.url), 'utf8').split('\n');
   const answers = new Map<string, string[]>();
@@ -123,7 +130,7 @@ async function askEverything(): Promise<Map<string, string[]>> {
     const urls = [path.replace(/:\w+/g, `${OWN}`), filtered(path, OWN), filtered(path, THEIRS)];
     answers.set(path, await Promise.all(urls.map(ask)));
   }
-  // Afterwards, for a request for the settings notes the device there.
+  // Comes last, because a request for the settings adds the device to them.
   return answers.set('/api/sync/pull', [await pull()]);
 }
 
@@ -140,7 +147,7 @@ function filtered(path: string, id: number): string {
   return `${path.replace(/:\w+/g, `${id}`)}?${query}`;
 }
 
-/** What a new phone gets. */
+/** Returns the data that a new phone gets from the server. */
 async function pull(): Promise<string> {
   const askAs = (secret: string, body: object) => {
     const authorization = `Basic ${Buffer.from(`owner2@example.com:${secret}`).toString('base64')}`;
