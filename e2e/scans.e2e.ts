@@ -149,7 +149,6 @@ test('an entry has the day that was typed, however it is saved, and none of a sc
     await press(page, '+ Add Entry');
     const dialog = page.getByRole('dialog');
     await enter(dialog.getByLabel('Amount'), '50');
-    await page.waitForTimeout(500);
     await dialog.getByLabel('Date').focus();
     await enterDay();
     await dialog.waitFor({ state: 'detached' });
