@@ -125,7 +125,7 @@ test('a register with an empty entry can be read again, and the others stay as t
   expect(kept.flat()).toEqual([`[${entry}]`, ...stored.slice(1)]);
 });
 
-test('after the update all stock movements are known since the oldest open count began, and of the last two weeks', async () => {
+test('the update fills in the stock movements since the oldest open count began, and those of the last two weeks', async () => {
   const database = openNodeDatabase(':memory:');
   await runOfflineMigrations(database, upTo(139));
   await database.exec(sale);

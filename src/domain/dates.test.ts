@@ -2,7 +2,7 @@ import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
 import { expect, test } from 'vitest';
 
-/** Where the shop stands it is January 1 already. */
+/** In the shop's time zone this is already January 1. */
 const NEW_YEAR = '2027-12-31T16:30:15.250Z';
 
 const ANSWERS = {
@@ -15,7 +15,7 @@ const ANSWERS = {
   "parseInstant('2027-03-14T02:30:15.250')": '2027-03-13T18:30:15.250Z',
   "parseInstant('2027-03-14T02:30Z')": '2027-03-14T02:30:00.000Z',
   "parseInstant('2027-03-14T02:30-07:00')": '2027-03-14T09:30:00.000Z',
-  // A day of no particular calendar.
+  // A day without a time starts in UTC, as in a `Date`.
   "parseInstant('2027-03-14')": '2027-03-14T00:00:00.000Z',
   "parseInstant('no day')": null,
   [`shopFormat('en-CA', { dateStyle: 'short', timeStyle: 'medium', hourCycle: 'h23' }).format(new Date('${NEW_YEAR}'))`]:

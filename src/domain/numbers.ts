@@ -49,7 +49,7 @@ export function withoutNoise(quantity: number): number {
   return Math.round(quantity * 1e6) / 1e6;
 }
 
-/** To two decimals, halves up: money, hours and days. */
+/** Rounds money, hours and days to two decimals, halves up. */
 export const hundredths = (value: number): number => Math.round(withoutNoise(value * 100)) / 100;
 
 export function sum<T>(list: readonly T[], amountOf: (entry: T) => number): number {

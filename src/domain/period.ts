@@ -103,7 +103,7 @@ export function formatDateRange(first: string, last: string): string {
   return `${formatPickerDateLabel(first)} – ${formatPickerDateLabel(last)}`;
 }
 
-/** "Mar 5", where the year is plain. */
+/** "Mar 5", where the year is clear. */
 export function shortDayLabel(day: string): string {
   const [, month = 0, date = 0] = day.split('-').map(Number);
   return `${MONTH_NAMES[month - 1]?.slice(0, 3)} ${date}`;

@@ -26,7 +26,8 @@ export const orvekAccountsTable = sqliteTable(
     emailVerificationCodeHash: text('email_verification_code_hash'),
     emailVerificationCodeExpiresAt: instant('email_verification_code_expires_at'),
     /**
-     * Whether any staff have signed in yet. Until then the owner can get another first login, because that may be lost.
+     * Whether any staff member has signed in yet. Until then the owner can get another first login, in case the first
+     * one was lost.
      */
     staffSignedIn: flag('staff_signed_in').notNull().default(true),
   },

@@ -26,7 +26,7 @@ export const purchaseOrderPaymentsTable = sqliteTable(
     paidAt: instant('paid_at').notNull().default(now),
     /** The expense in the payer's register that this payment made. */
     adjustmentLinkId: text('adjustment_link_id'),
-    /** Null when no approval was needed. */
+    /** Null means approved, as in older records. */
     status: text('status', { enum: ['pending', 'approved', 'rejected'] }),
     approvedByUserId: integer('approved_by_user_id'),
     approvedByName: text('approved_by_name'),

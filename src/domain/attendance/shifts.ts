@@ -31,7 +31,7 @@ export interface DayShifts {
 }
 
 const HOUR = 60;
-/** In minutes. */
+/** A day in minutes. */
 export const DAY = 24 * HOUR;
 
 export function dayShifts(hours: WorkingHours): DayShifts {

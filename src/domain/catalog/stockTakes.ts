@@ -48,7 +48,7 @@ export interface StockTakeCount {
   countedByName: string | null;
   /**
    * Somebody has corrected the stock by hand after the count. Nobody can tell whether the count already includes that,
-   * so it is ignored, and the product has to be counted again.
+   * so the count is ignored, and the product has to be counted again.
    */
   isCorrected?: true;
 }

@@ -39,7 +39,7 @@ export function dutiesOf({ person, weekly, overrides }: PayRecords): (day: strin
 
 /**
  * The time records of a period. A night belongs to the day on which it began, even if it ends in the next period. If
- * somebody has left without clocking out, their open record gets an end.
+ * somebody no longer works here and never clocked out, their open record gets an end.
  */
 export function clockedDuring(
   records: PayRecords,

@@ -2,14 +2,15 @@ import { expect, test } from 'vitest';
 import { clocked, RULES, recordsOf } from './people.fixtures.ts';
 import { endedPeriods, thirteenthMonthOf } from './thirteenthMonth.ts';
 
-test('a month without work takes nothing from what the others brought', () => {
+test('a month without work does not lower what the other months earned', () => {
   const records = recordsOf({
     person: {
       payType: 'monthly',
       payRate: '22000',
       paySchedule: 'monthly_last',
       createdAt: new Date('2026-03-01'),
-      // On every day: a month has more of them than its pay is divided by.
+      // Every day is a workday. A month has more days than its rate is divided by, so missing all costs more than the
+      // rate.
       scheduledClockIn: '08:00',
       scheduledClockOut: '17:00',
     },

@@ -117,7 +117,7 @@ export function thirteenthMonthOf(
     const { periodStartBucket, periodEndBucket, payDateBucket, grossSalary } = pay;
     const days = { periodStartBucket, periodEndBucket, payDateBucket };
     const kept = locked.get(lockedKey(pay));
-    // Missed days may cost more than a month brings: nobody owes that.
+    // The deduction for missed days can be higher than a month's pay. Nobody owes the difference.
     const earned = Math.max(0, kept ?? grossSalary);
     return [{ ...days, grossSalary: earned, source: kept === undefined ? 'live' : 'locked' }];
   });

@@ -45,7 +45,7 @@ test('the deliveries of each line add up, and lines show the ordered amounts unt
   expect(lines({ ...closed, totalCost: 50 })[0]).toEqual([7, 5, 50]);
 });
 
-test('goods received without an order are listed at the end', () => {
+test('received goods without an ordered line are listed at the end', () => {
   const receivedItems = [came('1', 10), came('1', 2, { productId: 2 })];
   expect(lines({ items: [paid], receivedItems, status: 'received', totalCost: 60 })).toEqual([
     [10, 5, 50],

@@ -37,8 +37,8 @@ export const missingOf = (ordered: number, arrivals: readonly ReceivedItem[]): n
   Math.max(0, withoutNoise(figure(ordered) - quantityOf(arrivals)));
 
 /**
- * The totals of an order. Until everything has been received it costs the ordered goods, but never less than the
- * received ones. After that it costs the received goods.
+ * The totals of an order. While more goods are expected, it costs the ordered goods, but never less than the received
+ * ones. After that it costs the received goods.
  */
 export function orderTotals(order: Order): ReturnType<typeof computePoTotal> {
   const came = worthOf(order.receivedItems);
@@ -92,7 +92,7 @@ export const costSoFar = (order: StoredOrder): number =>
 export const bookedCost = (order: StoredOrder): number =>
   order.receivedItems && !isOver(order) ? arrivedTotal(order) : Number(order.totalCost);
 
-/** The lines as screens and papers show them. Goods that were received without an order follow at the end. */
+/** The lines as screens and papers show them. Received goods without an ordered line follow at the end. */
 export function shownLines(order: StoredOrder): ShownLine[] {
   const isByArrivals = showsWhatCame(order);
   return linesAndArrivals(order).map(({ line, arrivals }) => ({

@@ -93,7 +93,7 @@ export function withRowChanged(
 
 /**
  * Sets the received quantity of a row. A negative one takes goods out again, at the price at which they were received.
- * Back to a positive one, the row gets the ordered price.
+ * When the quantity becomes positive again, the row gets the ordered price.
  */
 export function withQuantity(
   row: DeliveryRow,
@@ -112,8 +112,8 @@ function expiryOf(shelfLifeDays: number): string | null {
 }
 
 /**
- * Days between two expiry dates from which the form asks about the old goods. Fewer are usual, for example with daily
- * bread.
+ * The form asks about the old goods if the new ones expire more than this many days later. Fewer are usual, for example
+ * with daily bread.
  */
 const SOON_AFTER = 7;
 

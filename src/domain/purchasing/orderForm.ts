@@ -17,7 +17,7 @@ export interface OrderDraft
   /** Days, "2026-12-23". */
   orderDate: string;
   expectedDeliveryDate: string;
-  /** If there are any, the three payment fields are ignored. */
+  /** If there are any, `paymentStatus`, `paymentType` and `paymentReference` are ignored. */
   paymentSplits: PaymentSplit[];
   paymentType: string;
   paymentReference: string;

@@ -27,7 +27,7 @@ test('the largest categories show their share of all expenses', () => {
   expect(topCategories(categories)[0]).toEqual({ category: 'g', amount: 7, share: 25 });
 });
 
-test('an order belongs to the day on which it was created in the shop', () => {
+test('an order belongs to the day on which the shop created it', () => {
   const order = { createdAt: '2026-12-22T17:00:00.000Z' } as ListedOrder;
   expect(ordersOf([order], { from: '2026-12-23', to: '' })).toEqual([order]);
   expect(ordersOf([order], { from: '', to: '2026-12-22' })).toEqual([]);

@@ -111,7 +111,7 @@ export interface PayableExpenseForm {
   note?: string;
 }
 
-/** Turns an expense of a register into an order. `fundId` and `expenseTime` identify the expense. */
+/** The request that turns an expense of a register into an order. `fundId` and `expenseTime` identify the expense. */
 export interface ConversionForm extends Omit<PurchaseOrderForm, 'branchId' | 'syncId'> {
   /** The idempotency key, so that a retry converts the expense once. The screen makes it. */
   requestId?: string;
@@ -163,8 +163,8 @@ export interface ReceivedItem extends Omit<PurchaseOrderItem, 'quantity'> {
   emptiesReturned?: number;
   isContainerDeposit?: boolean;
   /**
-   * The id of the line on all devices, set when the goods are added to stock. All lines of a delivery share the time
-   * below.
+   * The id of the line on all devices, set when the goods are added to stock. All lines of a delivery have the same
+   * `receivedAt`.
    */
   id?: string;
   receivedAt?: string;

@@ -1,7 +1,8 @@
 import type { ProductRecord } from '../catalog/products.ts';
 
 // These functions decide when a delivery asks for new selling prices. They don't compare with the average cost alone,
-// because it follows the supplier's price slowly. Each delivery would then propose to raise the prices once more.
+// because it follows the supplier's price slowly, and a standing discount keeps it below. Each delivery would then
+// propose to raise the prices once more.
 
 type Costs = Pick<ProductRecord, 'costPrice' | 'pricedCost'>;
 
@@ -62,7 +63,7 @@ export function markupText(price: number, cost: number): string {
 /**
  * The cost for which the prices of a product are set after a delivery (`pricedCost`).
  *
- * - New prices were set for the cost of this delivery.
+ * - New prices were set for the cost of this delivery. If it only took goods out, that cost is unknown (null).
  * - Prices that somebody left unchanged are good for this cost, too.
  * - Without an earlier decision, the old prices count as set for the average cost, unless that was above the price.
  * - The rest of an order (`isRest`) changes nothing, because the form did not ask for prices.

@@ -56,7 +56,8 @@ export function expectedMoney({ registers, orders, remittances, payments }: Take
   const accounts = new Map<string | null, AccountParts>();
   const [only = null, ...others] = new Set(registers.map(onlyAccount));
   /**
-   * Money without an account went through the only account, if there is just one. Otherwise it is collected under null.
+   * Money without an account (undefined) went through the only account that the registers have. If they have several,
+   * it is collected under null, like money that may be in any account.
    */
   const add = (accountId: string | null | undefined, part: keyof AccountParts, amount: number) => {
     const key = accountId === undefined && others.length === 0 ? only : accountId?.trim() || null;
@@ -119,12 +120,15 @@ const named = ({ ewalletAccountSyncId }: { ewalletAccountSyncId: string | null }
 
 export const sumAmounts = (entries: readonly CashFundAdjustment[]): number => sum(entries, ({ amount }) => amount || 0);
 
-/** The only e-wallet account of a register, also if it was handed off. Null if the register had none or several. */
+/**
+ * The only e-wallet account that a register holds or, if it holds none any more, the only one that it had. Null if
+ * there were none or several.
+ */
 export function onlyAccount(register: CashFund): string | null {
-  return the(currentOpenings(register)) ?? the(allOpenings(register));
+  return singleAccount(currentOpenings(register)) ?? singleAccount(allOpenings(register));
 }
 
-function the(openings: readonly EwalletOpening[]): string | null {
+function singleAccount(openings: readonly EwalletOpening[]): string | null {
   const [only, ...others] = new Set(openings.map(({ accountId }) => accountId));
   return others.length === 0 ? only || null : null;
 }
@@ -135,7 +139,7 @@ export function accountAt(register: CashFund, time: string): string | null {
   const [from, to] = [Date.parse(time), Date.parse(time) + 1000];
   const wasOpen = ({ openedAt, handedOffAt }: ReturnType<typeof allOpenings>[number]) =>
     !(openedAt && Date.parse(openedAt) >= to) && !(handedOffAt && Date.parse(handedOffAt) < from);
-  return the(allOpenings(register).filter(wasOpen));
+  return singleAccount(allOpenings(register).filter(wasOpen));
 }
 
 const accountOf = (register: CashFund, entry: CashFundAdjustment): string | null =>

@@ -2,7 +2,7 @@ import { type CashFund, currentOpenings } from './register.ts';
 
 /** The e-wallet account that pays a refund. */
 export interface RefundingAccount {
-  /** Null if the shop has not set up any accounts. */
+  /** Null if neither the register nor the sale has one, as in a shop that has not set up any accounts. */
   accountId: string | null;
   /** Whether this register, another one or none has the account open. */
   heldBy: 'own' | 'other' | 'nobody';

@@ -69,14 +69,14 @@ export interface CashFundAdjustment {
   /** How many orders made from this expense were deleted again. */
   deletedOrders?: number;
   /**
-   * The idempotency key: a retry with the same id adds no second entry. It comes from the screen, or from the supplier
-   * payment that created the entry.
+   * The idempotency key: a retry with the same id adds no second entry. It comes from the screen, or from the payment
+   * that created the entry.
    */
   id?: string;
   poPaymentLink?: boolean;
   /**
-   * Marks an automatic entry that corrects the drawer after money moved at another register. People can't change or
-   * delete it.
+   * Marks an automatic entry, for example for a refund that another register paid. People can't change or delete it,
+   * because it keeps the expected money right.
    */
   isAutomatic?: boolean;
   /** The value of a cash sale that was refunded or voided after the close, whether or not cash was paid out. */

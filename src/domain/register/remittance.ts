@@ -62,7 +62,7 @@ export const remittanceTotal = (remittance: Pick<MovedMoney, 'amount' | 'service
 
 /** How remittances changed the drawer and the e-wallet. */
 export interface RemittanceEffect {
-  /** The cash that customers paid, and below the cash that was paid to them. */
+  /** The amounts that customers paid in cash, without fees. `cashOut` are the amounts that they were paid in cash. */
   cashIn: number;
   cashOut: number;
   feesCash: number;

@@ -181,7 +181,10 @@ export interface PrepaidLoadSummary {
   cash: number;
   ewallet: number;
   fees: number;
-  /** The number of loads. The two entries of a load have the same reason, so they count as one. */
+  /**
+   * The number of phone numbers that got a load. All entries for a number have the same reason, so two loads to it
+   * count as one.
+   */
   count: number;
 }
 

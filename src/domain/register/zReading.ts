@@ -139,8 +139,8 @@ const SOLD = [
 export const zNumberText = (number: number): string => `Z-${String(number).padStart(6, '0')}`;
 
 /**
- * The placeholder for the number in a new reading. The server replaces it when it stores the reading, because two
- * registers may take one at the same time.
+ * The placeholder for the number in a new reading. It is replaced when the reading is stored, because two registers may
+ * take one at the same time.
  */
 export const Z_NUMBER_TO_COME = 'Z-######';
 /** Printed in place of the number if the reading could not be stored. */

@@ -63,7 +63,7 @@ export interface BooksReport {
   incomeStatement: IncomeStatement;
   financialPosition: FinancialPosition;
   expenseMix: CategoryAmount[];
-  /** The last six months, the oldest first. `month` is "2026-12". */
+  /** Six whole months, the oldest first. The last one has the last day of the report. `month` is "2026-12". */
   trend: ({ month: string } & Pick<IncomeStatement, 'netIncome' | 'netSales' | 'totalOperatingExpenses'>)[];
   dataSource: DataSource;
 }

@@ -31,7 +31,9 @@ export interface DashboardMetrics extends ExpectedCashEwallet, RevenueBy<Payment
   /** The estimated cost of the staff who were there. */
   totalLaborCost: number;
   netMargin: number;
-  /** Deposits of all time that were not paid back yet. */
+  /**
+   * `depositCollected` less `depositCredited`: deposits that were not paid back yet. All three are sums of all time.
+   */
   depositLiability: number;
   depositCollected: number;
   depositCredited: number;
@@ -60,7 +62,7 @@ export type DashboardAnswer = DashboardMetrics & { dataSource: DataSource };
 export interface TopProduct {
   productId: number | null;
   productName: string;
-  /** In pieces, also for wholesale. */
+  /** In whole pieces, also for wholesale. */
   totalQty: number;
   totalRevenue: number;
   totalProfit: number;

@@ -3,7 +3,7 @@ export interface ProductSalesRow {
   productId: number | null;
   productName: string;
   category: string;
-  /** In pieces, refunded ones included. */
+  /** In whole pieces, refunded ones included. */
   qtySold: number;
   refundedQty: number;
   revenue: number;

@@ -25,7 +25,7 @@ export interface CartItem {
   /** The deposit paid back for each returned empty. Absent if the product has no deposit. */
   depositUnitRate?: number;
   depositQtyReturned: number;
-  /** The amount that each bottle missing from a returned case lowers the refund by. */
+  /** What each bottle missing from a returned case takes off the deposit paid back. */
   depositMissingUnitRate?: number;
   depositMissingPieces: number;
   vatClass?: VatClass;

@@ -33,7 +33,7 @@ export const DEFAULT_DISPLAY: CustomerDisplayState = {
   customLogoBase64: null,
 };
 
-/** These limits count the characters of the data URL. */
+/** The largest picture of an ad, in characters of its data URL. */
 export const MAX_IMAGE_BYTES = 1_500_000;
 export const MAX_VIDEO_BYTES = 10_000_000;
 /** The most text ads that a shop can have, hidden ones included. */

@@ -143,7 +143,7 @@ export function calcTotals(cart: CartItem[], terms: SaleTerms): CartTotals {
   };
 }
 
-/** The VAT included in an amount, or added to it, depending on the shop's prices. */
+/** The VAT included in an amount or, if the shop's prices are without VAT, computed on top of it. */
 export function vatOf(amount: number, { vatRate, vatType }: VatSettings): number {
   return (amount * vatRate) / (vatType === 'exclusive' ? 100 : 100 + vatRate);
 }

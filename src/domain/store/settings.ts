@@ -7,7 +7,7 @@ export interface PosSettings {
   storeTin: string;
   /** The width of the receipt paper in millimetres, "58" or "80". */
   paperWidth: string;
-  /** Whether prices include VAT, or it is added. */
+  /** Whether prices include VAT. With "exclusive" it is computed on top, but only shown: customers don't pay it. */
   vatType: VatType;
   vatRate: number;
   remitFeeLow: number;
