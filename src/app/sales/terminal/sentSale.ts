@@ -45,7 +45,7 @@ function ask<T>(mode: IDBTransactionMode, act: (store: IDBObjectStore) => IDBReq
     database.close();
     return request.result;
   });
-  turn = answer.catch((error) => console.warn('[till] a sale is not kept beyond this window:', error));
+  turn = answer.catch((error) => console.warn('[till] this sale is lost if the window closes:', error));
   return answer.catch(() => undefined);
 }
 
