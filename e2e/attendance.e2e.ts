@@ -58,7 +58,7 @@ test('a cashier asks for leave on the phone, and the owner approves it', async (
   await page.getByRole('row', { name: secondDay }).waitFor({ state: 'detached' });
 });
 
-test('the next overtime request keeps the hours that are typed for it', async () => {
+test('choosing the staff member keeps the hours that were typed for an overtime request', async () => {
   const owner = await open.shop.signedIn();
   const until = (scheduledClockOut: string) => ({ scheduledClockIn: '08:00', scheduledClockOut });
   await open.shop.signedIn('cashier', { fullName: 'Dina Sy', ...until('17:00') });
@@ -81,14 +81,14 @@ test('the next overtime request keeps the hours that are typed for it', async ()
   expect(body).toContainEqual(expect.objectContaining({ requesterUserId: eli.id, hoursDecimal: '1.00' }));
 });
 
-test('an owner abroad enters a day that the time clock has missed: the schedule fills it in, by the shop’s time', async () => {
+test('a manual time entry made abroad is filled in from the schedule, in the shop’s time zone', async () => {
   const owner = await open.shop.signedIn();
   const hired = { createdAt: new Date('2026-01-01'), payType: 'daily', payRate: '600', paySchedule: 'daily' } as const;
   const { user } = await open.shop.signedIn('cashier', { fullName: 'Ben Cruz', ...hired });
   const markPaid = (userId: number, day: string) =>
     owner.post('/api/attendance/payroll/mark-paid', { userId, periodStartBucket: day, periodEndBucket: day });
   await markPaid(user.id, '2026-12-21');
-  // Lea forgot to clock out, so her pay of that day still changes.
+  // Lea forgot to clock out, so her pay for that day can still change.
   const lea = await open.shop.signedIn('staff', { fullName: 'Lea Uy', ...hired, payType: 'hourly' });
   const forgotten = addDays(todayLocalDate(), -2);
   await owner.post('/api/attendance', { userId: lea.user.id, clockIn: `${forgotten}T08:00` });
@@ -125,7 +125,7 @@ test('an owner abroad enters a day that the time clock has missed: the schedule 
   ]);
 });
 
-test('an owner ends a shift that was forgotten and deletes one too many; whoever worked it sees what is left', async () => {
+test('shifts that the owner ends or deletes change on the phone of the person who worked them', async () => {
   const owner = await open.shop.signedIn();
   const mara = await open.shop.signedIn('staff', { fullName: 'Mara Lim', payType: 'hourly', payRate: '80' });
   await mara.post('/api/attendance/clock-in');
@@ -149,7 +149,7 @@ test('an owner ends a shift that was forgotten and deletes one too many; whoever
   await phone.getByRole('table', { name: 'Recent Clock Activity' }).getByText('0.00').waitFor();
 });
 
-test('a night’s end is corrected while somebody else clocks out, and both stay', async () => {
+test('editing a time record keeps a clock-out made in the meantime, and a night shift ends on the next day', async () => {
   const owner = await open.shop.signedIn();
   const lea = await open.shop.signedIn('staff', { fullName: 'Lea Santos' });
   const { body: record } = await lea.post('/api/attendance/clock-in');

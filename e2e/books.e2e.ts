@@ -8,7 +8,7 @@ beforeAll(async () => {
 });
 afterAll(() => open.close());
 
-test('the owner reads what the month earned and takes its books along', async () => {
+test('the owner reads the profit of the month and exports its books', async () => {
   const owner = await open.shop.signedIn();
   await owner.post('/api/cash-funds/open', { openAmount: 0, deviceId: owner.deviceId });
   const items = [
@@ -26,7 +26,7 @@ test('the owner reads what the month earned and takes its books along', async ()
   await page.getByText('1 sale').waitFor();
   const saved = page.waitForEvent('download');
   await page.getByRole('button', { name: 'Export CSV' }).click();
-  // With the mark by which spreadsheets know the letters.
+  // It begins with the byte order mark, by which spreadsheets recognise the encoding.
   expect(await readFile(await (await saved).path(), 'utf8')).toMatch(
     /^\uFEFFSales Book.*TOTAL,,,,0.00,0.00,0.00,0.00,108.00/s,
   );

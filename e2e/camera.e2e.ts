@@ -16,7 +16,7 @@ beforeAll(async () => {
 });
 afterAll(() => open.close());
 
-test('a phone sells what its camera reads: one article, then several in a row', async () => {
+test('a phone sells what its camera reads, one product or several in a row', async () => {
   const cashier = await open.shop.signedIn('cashier');
   await cashier.post('/api/cash-funds/open', { openAmount: 0, deviceId: cashier.deviceId });
   const page = await openWithCamera(cashier, '/');
@@ -42,7 +42,7 @@ test('a phone sells what its camera reads: one article, then several in a row', 
   expect(await cart.getByRole('listitem').count()).toBe(2);
 });
 
-test('the button that floats over every screen leads to the till and scans there', async () => {
+test('the floating scan button of every screen opens the till and scans there', async () => {
   const cashier = await open.shop.signedIn('cashier');
   await cashier.post('/api/cash-funds/open', { openAmount: 0, deviceId: cashier.deviceId });
   const page = await openWithCamera(cashier, '/inventory');
@@ -66,7 +66,7 @@ test('the button that floats over every screen leads to the till and scans there
   await page.getByRole('list', { name: 'Cart' }).getByText('Instant Noodles').waitFor();
 });
 
-test('a barcode is read into a product, and its editor stays open', async () => {
+test('a barcode can be scanned into a product, and its editor stays open', async () => {
   const page = await openWithCamera(await open.shop.signedIn(), '/inventory');
   await page.getByRole('button', { name: '+ Add Product' }).click();
   await page.getByLabel('Default Barcodes').fill('MINE-1\n');
@@ -81,7 +81,7 @@ test('a barcode is read into a product, and its editor stays open', async () => 
   expect(await page.getByLabel('Default Barcodes').inputValue()).toBe(`MINE-1\n${NOODLES}`);
 });
 
-test('a camera that is allowed only after the scan was cancelled is let go of; a refused one is explained', async () => {
+test('a camera that is allowed only after the scan was cancelled is turned off, and a refusal is explained', async () => {
   const page = await openWithCamera(await open.shop.signedIn(), '/inventory');
   const scan = page.getByRole('button', { name: 'Scan a barcode to find a product' });
   await page.evaluate(() => {
@@ -92,7 +92,7 @@ test('a camera that is allowed only after the scan was cancelled is let go of; a
     };
   });
   await scan.click();
-  // Until then nothing behind it looks as if it could be used.
+  // While the scanner waits for the permission, it covers the page, so that nothing behind it looks usable.
   const ground = await page.getByRole('dialog').evaluate((dialog) => getComputedStyle(dialog).backgroundColor);
   expect(ground).toBe('rgb(0, 0, 0)');
   await page.getByRole('button', { name: 'Cancel' }).click();
@@ -110,7 +110,7 @@ test('a camera that is allowed only after the scan was cancelled is let go of; a
 });
 
 declare global {
-  /** The test's camera: the bars before it, and what it has sent. */
+  /** The fake camera: the barcode in front of it, and the video tracks that were opened. */
   var camera: { bars: string; tracks: MediaStreamTrack[] };
 }
 
@@ -138,7 +138,7 @@ async function openWithCamera(staff: Parameters<OpenShop['pageOf']>[0], path: st
   return page;
 }
 
-/** Under the camera from now on. */
+/** Puts a barcode in front of the fake camera. */
 async function holdUp(page: Page, barcode: string) {
   const drawn: { encodings?: { data: string }[] } = {};
   JsBarcode(drawn, barcode, { format: barcode.length === 12 ? 'UPC' : 'EAN13', flat: true });

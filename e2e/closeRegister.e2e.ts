@@ -13,7 +13,7 @@ beforeAll(async () => {
 });
 afterAll(() => open.close());
 
-test('a cashier counts, a manager signs, and the report is there for good though the answer was lost', async () => {
+test('a cashier counts, a manager signs, and the closing report is stored once although the answer was lost', async () => {
   const { page, cashier, register } = await openRegister();
   await sell(cashier, 50.25);
   await page.getByRole('button', { name: '● Register Open' }).click();
@@ -32,7 +32,7 @@ test('a cashier counts, a manager signs, and the report is there for good though
 
   // Neither the count nor the signature is lost with a click beside the dialog.
   const clickBeside = async () => {
-    // One that comes too soon is taken for the second press of a double click.
+    // A click that comes too soon is ignored as the second one of a double click.
     await page.mouse.click(5, 400);
     return dialog.count();
   };
@@ -62,7 +62,7 @@ test('a cashier counts, a manager signs, and the report is there for good though
   ]);
 });
 
-test('who finds a register open takes the terminal over, with the signatures of its cashier and a supervisor', async () => {
+test('the next cashier can take over an open register if its cashier and a supervisor sign', async () => {
   const { cashier, register } = await openRegister();
   const next = await open.shop.signedIn('cashier');
   const page = await open.pageOf({ cookie: next.cookie, deviceId: cashier.deviceId }, '/');
@@ -87,7 +87,7 @@ test('who finds a register open takes the terminal over, with the signatures of 
   ]);
 });
 
-test('who works here no more is asked for no password that would be refused', async () => {
+test('a takeover asks for no password of a cashier whose login is disabled', async () => {
   const { cashier } = await openRegister();
   const page = await open.pageOf({ cookie: owner.cookie, deviceId: cashier.deviceId }, '/');
   await page.getByRole('button', { name: 'Take Over Terminal' }).click();
@@ -98,7 +98,7 @@ test('who works here no more is asked for no password that would be refused', as
   await isOff.waitFor();
   expect(await password.count()).toBe(0);
 
-  // Whoever was let in again is not refused for as long as the list takes.
+  // Once the login works again, the password is asked for even while the list of users still loads.
   await page.getByRole('button', { name: 'Cancel' }).click();
   await owner.put(`/api/users/${cashier.user.id}`, { employmentStatus: 'active' });
   await page.route('**/api/users?*', () => undefined);
@@ -107,7 +107,7 @@ test('who works here no more is asked for no password that would be refused', as
   expect(await password.count()).toBe(1);
 });
 
-test('one tap records no drawer as short: who has counted nothing is asked, and a zero is a count', async () => {
+test('closing a register without a count asks first, and a typed zero is a count', async () => {
   const { page, cashier, register } = await openRegister();
   const payInOut = page.getByRole('button', { name: 'Pay In/Out' });
   await payInOut.click();
@@ -147,7 +147,7 @@ test('one tap records no drawer as short: who has counted nothing is asked, and 
   await page.getByRole('button', { name: '○ Open Register' }).waitFor();
   expect(await reportsOf(register)).toMatchObject([{ snapshot: { variance: -1000 } }]);
 
-  // Whoever has the next register pays into its drawer, whatever was pressed in this one.
+  // In the next register, Pay In/Out begins with cash again, although e-wallet was chosen in this one.
   await page.getByRole('button', { name: '○ Open Register' }).click();
   await enter(page.getByLabel('Opening Cash'), '500');
   await page.keyboard.press('Enter');
@@ -155,7 +155,7 @@ test('one tap records no drawer as short: who has counted nothing is asked, and 
   await page.getByText('The money comes out of the store fund.').waitFor();
 });
 
-test('the owner closes a register that was forgotten; its cashier is told when they count', async () => {
+test('a cashier who is counting a register is notified when the owner closes it', async () => {
   const { page, cashier, register } = await openRegister();
   await page.getByRole('button', { name: '● Register Open' }).click();
   await page.getByRole('dialog', { name: 'Close Register' }).waitFor();

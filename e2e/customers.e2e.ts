@@ -17,14 +17,14 @@ beforeAll(async () => {
 });
 afterAll(() => open.close());
 
-test('a neighbour buys on credit without a mouse, and pays until nothing is left', async () => {
+test('a sale on credit needs no mouse, and the customer can pay all of it later', async () => {
   await owner.post('/api/customers', { name: 'Aling Nena', phone: '0916' });
   const page = await till();
   await enter(page.getByLabel('Disc %'), '10');
   await scan(page, RICE);
   await page.keyboard.press('Escape');
   await page.keyboard.press('F9');
-  // The list of customers has opened by itself: Escape leaves the payment with it.
+  // The list of customers has opened automatically: Escape closes it together with the payment.
   await page.getByRole('option', { name: 'Aling Nena' }).waitFor();
   await page.keyboard.press('Escape');
   await page.getByRole('dialog').waitFor({ state: 'detached' });
@@ -33,7 +33,7 @@ test('a neighbour buys on credit without a mouse, and pays until nothing is left
   // A scan while a name is being typed buys nothing and charges nobody.
   await scan(page, RICE);
   await page.getByText('Finish or cancel the payment, then scan again').waitFor();
-  // Nor does an Enter before anybody was named.
+  // An Enter before a customer is named charges nobody either.
   await page.keyboard.press('Enter');
   await page.keyboard.press('Enter');
   await typeSlowly(page, 'Mang Ben');
@@ -42,7 +42,7 @@ test('a neighbour buys on credit without a mouse, and pays until nothing is left
   await typeSlowly(page, '0917');
   await page.keyboard.press('Enter');
   await page.getByText('After this sale: ₱48.83').waitFor();
-  // Opened again, the payment shows who was chosen, and no list over them.
+  // Opened again, the payment shows the chosen customer, and no list over it.
   await page.keyboard.press('Escape');
   await page.getByRole('dialog').waitFor({ state: 'detached' });
   await page.keyboard.press('F9');
@@ -63,7 +63,7 @@ test('a neighbour buys on credit without a mouse, and pays until nothing is left
   await recordPayment.click();
   await page.getByLabel('Cashier Accepting').selectOption({ label: 'Staff 1 (admin)' });
   await page.getByLabel('Cashier Password').fill(PASSWORD);
-  // The answer is lost, and the balance has the payment in it already: it stays the same payment.
+  // The answer is lost, and the balance already includes the payment. A retry must be the same payment.
   await loseAnswer(page, '**/payments');
   await page.keyboard.press('Enter');
   await page.getByText('The server does not answer.').waitFor();
@@ -77,7 +77,7 @@ test('a neighbour buys on credit without a mouse, and pays until nothing is left
   expect((await customer('Mang Ben')).balance).toBe(0);
 });
 
-test('points pay for a part of the sale, and more credit than agreed is asked about', async () => {
+test('points can pay part of a sale, and credit over the limit has to be confirmed', async () => {
   await owner.post('/api/customers', { name: 'Lorna', phone: '0918', creditLimit: 50 });
   const page = await till();
   await scan(page, RICE, RICE);
@@ -95,7 +95,7 @@ test('points pay for a part of the sale, and more credit than agreed is asked ab
   await page.getByRole('button', { name: 'Loyalty Points' }).click();
   await typeSlowly(page, 'lorna');
   await page.keyboard.press('Enter');
-  // She has forgotten something, and is still known when she comes back with it.
+  // Her cart is held while she fetches something, and still has her name when it is recalled.
   await page.keyboard.press('F5');
   await page.getByText('108 points').waitFor({ state: 'detached' });
   await page.keyboard.press('F5');
@@ -107,7 +107,7 @@ test('points pay for a part of the sale, and more credit than agreed is asked ab
   await page.keyboard.press('Control+l');
   await enter(page.getByLabel('Cash (₱)'), '4');
   await enter(page.getByLabel('Credit (₱)'), '100');
-  // The field moves up with its list, and the second click would meet a customer. Escape closes only the list.
+  // The field moves up when its list opens, so the second click could pick a customer. Escape closes only the list.
   await page.getByLabel('Customer (search').click({ clickCount: 2, delay: 60 });
   await page.getByRole('option').first().waitFor();
   await page.keyboard.press('Escape');
@@ -119,7 +119,7 @@ test('points pay for a part of the sale, and more credit than agreed is asked ab
   await page
     .getByText("Lorna's credit balance will go from ₱0.00 to ₱100.00 — over the ₱50.00 credit limit.")
     .waitFor();
-  // The answer is lost: the new balance has the sale in it already, and nobody is asked twice.
+  // The answer is lost, and the new balance already includes the sale. The retry must not ask about the limit again.
   await loseAnswer(page, '**/api/orders');
   const balances = page.waitForResponse('**/api/customers');
   await page.getByRole('button', { name: 'Proceed' }).click();
@@ -138,8 +138,7 @@ async function till(): Promise<Page> {
   return page;
 }
 
-/** As a person does: what comes faster is a scan. */
-test('a referral code counts without being looked up first, and never for the next customer', async () => {
+test('a referral code is applied without a lookup, and never to the next customer', async () => {
   const { body: ana } = await owner.post('/api/customers', { name: 'Ana Cruz', phone: '0918' });
   const page = await open.pageOf(owner, '/customers');
   const add = () => page.getByRole('button', { name: '+ New Customer' }).click();
@@ -164,6 +163,7 @@ test('a referral code counts without being looked up first, and never for the ne
   expect(await customer('Rey Santos')).toMatchObject({ referredByCustomerId: ana.id });
 });
 
+/** Types at a person's speed, because the page takes faster keys for a scan. */
 const typeSlowly = (page: Page, text: string) => page.keyboard.type(text, { delay: 60 });
 
 async function customer(name: string): Promise<Customer> {

@@ -39,7 +39,7 @@ beforeAll(async () => {
 });
 afterAll(() => open.close());
 
-test('an owner reads what the day brought, and what it brought one branch', async () => {
+test('an owner sees the sales of the day, of all branches or of one', async () => {
   const page = await open.pageOf(owner, '/dashboard');
   const sales = page.getByText('Total Gross Sales').locator('..');
   await sales.getByText('₱150.00').waitFor();
@@ -75,7 +75,7 @@ test('an owner corrects what the registers recorded, and the figures follow', as
   await enter(page.getByLabel('Amount'), '700');
   await page.getByLabel('Status').selectOption('Cancelled');
   await page.getByRole('button', { name: 'Save Changes' }).click();
-  // What was cancelled moved nothing.
+  // A cancelled remittance moved no money.
   await tile('Expected E-Wallet', '₱5,000.00');
   expect((await owner.get('/api/remittance')).body).toMatchObject([{ serviceFee: 10, status: 'cancelled' }]);
 
@@ -97,7 +97,7 @@ test('an owner corrects what the registers recorded, and the figures follow', as
   await tile('Expected E-Wallet', '₱4,970.00');
 });
 
-test('on the phone a shortage is found, and gone once it is paid', async () => {
+test('on a phone, a shortage is listed until it is marked as paid', async () => {
   const page = await open.pageOf(owner, '/dashboard', { viewport: { width: 390, height: 844 } });
   await page.getByRole('button', { name: /All Transactions/ }).click();
   await page.getByRole('button', { name: /Review/ }).click();
@@ -108,7 +108,7 @@ test('on the phone a shortage is found, and gone once it is paid', async () => {
   await page.getByText('✓ All clear').waitFor();
 });
 
-test('an owner prints what the filters leave, and deletes business data but no sale', async () => {
+test('an owner can print the filtered sales, and deleting business data keeps all sales', async () => {
   const page = await open.pageOf(owner, '/dashboard');
   const paper = page.locator('iframe').last().contentFrame();
   await page.getByLabel('Search ref, cashier…').fill('ana');
@@ -130,32 +130,32 @@ test('an owner prints what the filters leave, and deletes business data but no s
   await page.getByText('Total Gross Sales').locator('..').getByText('₱150.00').waitFor();
 });
 
-test('a day of many sales is turned by page, and a search begins with its first one', async () => {
+test('a long list of sales has pages, and a search begins with the first one', async () => {
   const sale = { orvekAccountId: 2, branchId: 1, total: '5', createdAt: new Date('2025-03-05T09:00+08:00') };
   const sales = Array.from({ length: 52 }, (_, at) => ({ ...sale, syncId: `old-${at}`, refNumber: `OLD-${at}` }));
   await open.shop.db.insert(ordersTable).values(sales);
   const page = await open.pageOf(owner, '/dashboard');
   await page.getByRole('button', { name: /All Transactions/ }).click();
-  // A day outside the period becomes the period.
+  // Picking a day outside the period makes it the period.
   await enter(page.getByLabel('Day').first(), '2025-03-05');
   await page.getByRole('button', { name: 'Last page' }).click();
   await page.getByRole('row', { name: /OLD-0 / }).waitFor();
   await page.getByLabel('Search ref, cashier…').fill('old');
   await page.getByText('Page 1 of 3').waitFor();
   await page.getByRole('row', { name: /OLD-51 / }).waitFor();
-  // Only picking it does that, not what is typed later.
+  // Only picking a day changes the period, not a later search.
   const today = page.getByRole('button', { name: 'Today', exact: true });
   await today.click();
   await page.getByLabel('Search ref, cashier…').fill('ol');
   expect(await today.getAttribute('aria-pressed')).toBe('true');
 });
 
-test('whoever has nothing to look for here sells instead', async () => {
+test('people without the right to see the dashboard are sent to the till', async () => {
   const page = await open.pageOf(await open.shop.signedIn('manager'), '/dashboard');
   await page.waitForURL('/');
 });
 
-test('who looks after some branches is offered only what they may see, and a report that says what is missing', async () => {
+test('an overseer of some branches sees only these, and reports say which figures they leave out', async () => {
   const { shop } = open;
   const [owner, overseer] = [await shop.signedIn(), await shop.signedIn('multibranch')];
   for (const name of ['Market', 'Pier']) await owner.post('/api/branches', { name });
@@ -177,7 +177,7 @@ test('who looks after some branches is offered only what they may see, and a rep
   await page.getByRole('tab', { name: 'Z-Readings' }).waitFor();
   expect(await page.getByRole('tab', { name: 'Audit Trail' }).count()).toBe(0);
 
-  // Neither of what waits on screens that they don't have.
+  // The bell leaves out reminders that lead to a screen which the overseer may not open.
   const items = [{ productName: 'Soap', quantity: 1, unitCost: 5, orderMode: 'retail' }];
   const order = { supplier: 'Lumbra', items, expectedDeliveryDate: new Date().toISOString() };
   await owner.post('/api/purchase-orders', order);
@@ -187,7 +187,7 @@ test('who looks after some branches is offered only what they may see, and a rep
   await page.getByText('Nothing due in the next 7 days.').waitFor();
 });
 
-test('an open dashboard says from when its figures are, and whoever comes back to it finds new ones', async () => {
+test('a dashboard shows the time of its figures and updates them when somebody returns to it', async () => {
   const page = await open.pageOf(owner, 'about:blank');
   await page.clock.install({ time: new Date('2026-12-24T14:05:00+08:00') });
   await page.goto('/dashboard');
@@ -201,7 +201,7 @@ test('an open dashboard says from when its figures are, and whoever comes back t
   await page.getByText('As of 2:50 PM').waitFor();
 });
 
-test('on the phone a section that is opened below an open one stays in sight', async () => {
+test('on a phone, a section stays in view when opening it closes the one above', async () => {
   const place = { orvekAccountId: 2, branchId: 1 };
   const many = Array.from({ length: 25 }, (_, at) => at);
   const sale = { ...place, total: '5', createdAt: new Date() };
@@ -226,6 +226,6 @@ test('on the phone a section that is opened below an open one stays in sight', a
   const expenses = page.getByRole('button', { name: /➖ Expenses/ });
   await expenses.click();
   const { y } = (await expenses.boundingBox())!;
-  // Below the bar of the application.
+  // Below the app's top bar.
   expect(y).toBeGreaterThan(55);
 });

@@ -8,7 +8,7 @@ beforeAll(async () => {
 });
 afterAll(() => open.close());
 
-test('a desktop terminal shows what is stuck, sends it again, and compares itself with the cloud', async () => {
+test('a desktop terminal lists stuck changes, retries them, and compares its data with the cloud', async () => {
   const { page, server } = await openDesktop();
   await page.getByRole('button', { name: '2 stuck' }).click();
   const panel = page.getByRole('dialog', { name: 'Sync queue' });
@@ -28,7 +28,7 @@ test('a desktop terminal shows what is stuck, sends it again, and compares itsel
   expect(server.asked).toContain('POST /api/sync/entries/retry-all');
 });
 
-test('the administrator of a terminal that has stopped syncing signs in to the account again', async () => {
+test('a desktop terminal that has stopped syncing asks for a new sign-in to the account', async () => {
   const { page, server } = await openDesktop({ workerRunning: false });
   const prompt = page.getByRole('dialog', { name: 'Cloud sync is paused' });
   await prompt.getByRole('button', { name: 'Sign In with Orvek' }).click();

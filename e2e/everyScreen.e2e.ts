@@ -7,7 +7,7 @@ beforeAll(async () => {
 });
 afterAll(() => open.close());
 
-test('a screen introduces itself once', async () => {
+test('a screen shows its guide once', async () => {
   const page = await open.pageOf(await open.shop.signedIn(), '/inventory', { tours: true });
   await page.getByRole('button', { name: 'Show me around' }).click();
   await page.getByRole('button', { name: 'Next' }).click();
@@ -19,7 +19,7 @@ test('a screen introduces itself once', async () => {
   expect(await page.getByRole('dialog').count()).toBe(0);
 });
 
-test('whoever asks can read the licenses of all that the page carries', async () => {
+test('the About page leads to the licenses of everything that the app contains', async () => {
   const page = await open.pageOf(await open.shop.signedIn('cashier'), '/about');
   const opened = page.waitForEvent('popup');
   await page.getByRole('link', { name: 'their licenses' }).click();
@@ -27,7 +27,7 @@ test('whoever asks can read the licenses of all that the page carries', async ()
   for (const name of ['react-dom', 'Inter, and Noto Emoji', 'Apache-2.0']) expect(notices).toContain(name);
 });
 
-test('a price is looked up with a scanner, one after the other', async () => {
+test('Check Price takes one scan after the other', async () => {
   const owner = await open.shop.signedIn();
   const soap = { name: 'Soap', pricePiece: 25, barcodes: ['4800016000017'] };
   const sugar = { name: 'Sugar', pricePiece: 52.5, barcodes: ['4800016000024'] };
@@ -45,7 +45,7 @@ test('a price is looked up with a scanner, one after the other', async () => {
   await prices.waitFor({ state: 'detached' });
 });
 
-test('on a laptop that enlarges everything, nothing that has the cursor lies under a bar', async () => {
+test('on a laptop with an enlarged screen, no bar covers the focused control', async () => {
   const owner = await open.shop.signedIn();
   await owner.post('/api/cash-funds/open', { openAmount: 0, deviceId: owner.deviceId });
   const page = await open.pageOf(owner, '/', { viewport: { width: 1093, height: 505 } });

@@ -8,13 +8,13 @@ beforeAll(async () => {
 });
 afterAll(() => open.close());
 
-test('the store fund is filled up by hand, and what registers take from it is there by itself', async () => {
+test('the store fund takes entries by hand, and shows automatically what registers take from it', async () => {
   const owner = await open.shop.signedIn();
   const { body: fund } = await owner.post('/api/cash-funds/open', { openAmount: 0, deviceId: owner.deviceId });
   const page = await open.pageOf(owner, '/fund');
   await page.getByText('No entries in this range.').waitFor();
   await page.getByRole('button', { name: 'Add one' }).click();
-  // The year as people write it.
+  // People type only two digits of the year.
   const [year = '', month = '', day = ''] = formatLocalDate().split('-');
   const typeToday = async () => {
     await page.getByLabel('Date').focus();

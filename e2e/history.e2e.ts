@@ -14,7 +14,7 @@ beforeAll(async () => {
   await owner.post('/api/products', { name: 'Premium Rice', pricePiece: 50, barcodes: [RICE] });
   const business = { birBusinessName: 'Sampaguita Mart', birAddress: '12 Rizal Street', birTin: '000-123' };
   await owner.put('/api/settings', { requireApprovalForRefund: true, ...business });
-  // As in the Philippines, where the server offers no other papers.
+  // As on a server in the Philippines, which offers no other receipt.
   await open.shop.database.run("UPDATE pos_settings SET receipt_template = 'bir_vat'");
 });
 afterAll(() => open.close());
@@ -26,7 +26,7 @@ async function paper(page: Page, text: string): Promise<string> {
   return frame.locator('body').innerText();
 }
 
-test('a sale has its invoice number for good: on the first print, on copies, and when it is void', async () => {
+test('a sale keeps its invoice number on the first print, on copies and when it is voided', async () => {
   const till = await open.shop.signedIn('cashier');
   await till.post('/api/cash-funds/open', { openAmount: 1000, deviceId: till.deviceId });
   const { body: devices } = await owner.get('/api/devices');
@@ -42,11 +42,11 @@ test('a sale has its invoice number for good: on the first print, on copies, and
     await page.keyboard.type('50');
     await page.keyboard.press('Enter');
     await page.getByText('Sale Complete!').waitFor();
-    // Nothing closes the change away before it was read.
+    // For a moment the dialog ignores Enter and clicks, so that nobody closes it before reading the change.
     await page.waitForTimeout(450);
     await page.getByRole('button', { name: 'Print Receipt' }).click();
   }
-  // It stands there before the first sale, and until the till is registered.
+  // The note is there before the first sale, and until the till is registered.
   const note = page.getByText('BIR fields incomplete (MIN (register this terminal').filter({ visible: true });
   await note.waitFor();
   await sell();
@@ -72,7 +72,7 @@ test('a sale has its invoice number for good: on the first print, on copies, and
   expect(await page.getByRole('button', { name: 'Void' }).count()).toBe(0);
 });
 
-test('a refund lowers the debt first, says what cash leaves the drawer, and pays once', async () => {
+test('a refund lowers the debt first, and a retry pays the rest only once', async () => {
   const till = await open.shop.signedIn('cashier');
   await till.post('/api/cash-funds/open', { openAmount: 1000, deviceId: till.deviceId });
   const { body: lorna } = await owner.post('/api/customers', { name: 'Lorna', phone: '0917 555 0101' });
@@ -118,7 +118,7 @@ test('a refund lowers the debt first, says what cash leaves the drawer, and pays
   expect((await owner.get('/api/customers')).body).toMatchObject([{ balance: 0 }]);
 });
 
-test('who has paid their debt is handed the money, and the dialog goes on saying so after a lost answer', async () => {
+test('voiding a credit sale gives back what was already paid, and says so even after a lost answer', async () => {
   const till = await open.shop.signedIn('cashier');
   const { deviceId, user } = till;
   await till.post('/api/cash-funds/open', { openAmount: 1000, deviceId });
@@ -150,7 +150,7 @@ test('who has paid their debt is handed the money, and the dialog goes on saying
   expect((await owner.get(`/api/customers/${nena.id}`)).body.balance).toBe(0);
 });
 
-test('who wanted no receipt gets the invoice with the first reprint, until the day is over', async () => {
+test('the first reprint of a sale without a receipt is its invoice, but only on the day of the sale', async () => {
   const till = await open.shop.signedIn('cashier');
   await till.post('/api/cash-funds/open', { openAmount: 1000, deviceId: till.deviceId });
   const { body: devices } = await owner.get('/api/devices');
@@ -179,7 +179,7 @@ test('who wanted no receipt gets the invoice with the first reprint, until the d
   expect(await paper(page, 'Thank you')).not.toContain('SI No');
 });
 
-test('who holds the receipt finds what a colleague has sold, and who can take it back', async () => {
+test('a cashier finds a colleague’s sale by its receipt number, and sees who can refund it', async () => {
   const bea = await open.shop.signedIn('cashier', { fullName: 'Bea' });
   await bea.post('/api/cash-funds/open', { openAmount: 1000, deviceId: bea.deviceId });
   const items = [{ productName: 'Mug', quantity: 1, unitPrice: 75, subtotal: 75 }];
@@ -199,7 +199,7 @@ test('who holds the receipt finds what a colleague has sold, and who can take it
   await expect.poll(() => confirm.getAttribute('title')).toContain('Only Bea can do this here');
 });
 
-test('whoever takes goods back that another branch has sold reads where they count', async () => {
+test('refunding or voiding a sale of another branch says which stock the goods go back to', async () => {
   const [main, annex] = open.shop.branchIds;
   const items = [{ productName: 'Kettle', quantity: 1, unitPrice: 900, subtotal: 900 }];
   async function sellAt(branchId: number) {

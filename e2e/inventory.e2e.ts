@@ -16,12 +16,12 @@ beforeAll(async () => {
   open = await openShop();
 });
 afterAll(() => open.close());
-// What a walk left behind that failed must not fail its second try and those after it.
+// Products that a failed test left behind must not fail its retry or the next test.
 beforeEach(async () => {
   for (const table of [productsTable, categoriesTable, suppliersTable]) await open.shop.db.delete(table);
 });
 
-test('an owner fills the shop: adds a product, finds and changes it, imports a list, deletes', async () => {
+test('an owner can add, find, edit, import and delete products', async () => {
   const owner = await open.shop.signedIn();
   const page = await open.pageOf(owner, '/inventory');
   await page.getByText('No products found').waitFor();
@@ -44,7 +44,7 @@ test('an owner fills the shop: adds a product, finds and changes it, imports a l
   await page.getByRole('button', { name: 'Create' }).click();
   await editor.waitFor({ state: 'detached' });
 
-  // Sold while the editor is open: the edit must not bring the pieces back.
+  // Two pieces are written off while the editor is open: the edit must not bring them back.
   await page.getByLabel('Search products').fill('5KG rice');
   await page.getByRole('button', { name: 'Edit' }).click();
   const [rice] = (await owner.get('/api/products')).body;
@@ -94,7 +94,7 @@ test('an owner fills the shop: adds a product, finds and changes it, imports a l
   expect((await owner.get('/api/products')).body).toHaveLength(8);
 });
 
-test('with a branch chosen its own stock is shown and set, and what was typed for it is for no other', async () => {
+test('with a branch chosen, the editor shows and sets the stock of that branch, and a draft stays with it', async () => {
   const owner = await open.shop.signedIn();
   const [annex, main] = (await owner.get('/api/branches')).body;
   const { id: productId } = (await owner.post('/api/products', { name: 'Soap', stock: 10, branchId: main.id })).body;
@@ -123,7 +123,7 @@ test('with a branch chosen its own stock is shown and set, and what was typed fo
   ]);
 });
 
-test('while all branches are shown, stock is shown and set for the shelf of the usual one', async () => {
+test('with all branches shown, the editor shows and sets the stock of the person’s usual branch', async () => {
   const owner = await open.shop.signedIn();
   const [annex, main] = (await owner.get('/api/branches')).body;
   const { id: productId } = (await owner.post('/api/products', { name: 'Soap', stock: 50, branchId: main.id })).body;
@@ -153,13 +153,13 @@ test('while all branches are shown, stock is shown and set for the shelf of the 
     { branchId: main.id, stock: 50 },
     { branchId: annex.id, stock: 11 },
   ]);
-  // As in a shop that has got its branches since the product last moved.
+  // As in a shop that has added its branches since the stock of this product last changed.
   await open.shop.db.delete(productBranchStockTable);
   await page.getByRole('button', { name: 'Adjust' }).click();
   await page.getByText(`Current stock: 61 (${annex.name} only)`).waitFor();
 });
 
-test('an import can be stopped, and does not read the list again for each row', async () => {
+test('an import can be stopped, and does not fetch the catalogue again for each row', async () => {
   const page = await open.pageOf(await open.shop.signedIn(), '/inventory');
   await page.getByLabel('Search products').waitFor();
   const rows = Array.from({ length: 2000 }, (_, row) => `Product ${row},1`);
@@ -179,14 +179,14 @@ test.each([
   ['a photo', Buffer.from([0xff, 0xd8, 0xff, 0xe0, 0, 16]), 'This is not a CSV file.'],
   ['other columns', Buffer.from('Item,Price\nSoap,12'), 'Missing: name, pricePiece.'],
   ['nothing', Buffer.from(''), 'There are no products in this file.'],
-])('a file with %s is refused in words', async (_, buffer, message) => {
+])('an import refuses a file with %s and says why', async (_, buffer, message) => {
   const page = await open.pageOf(await open.shop.signedIn(), '/inventory');
   await importCsv(page, buffer);
   await page.getByText(message).waitFor();
   expect(await page.getByRole('button', { name: /^Import \d/ }).count()).toBe(0);
 });
 
-test('a slip of the hand loses nothing that was typed', async () => {
+test('Escape keeps what was typed for a new product, and Cancel discards it', async () => {
   const page = await open.pageOf(await open.shop.signedIn(), '/');
   await page.getByRole('link', { name: 'Inventory' }).press('Enter');
   await page.waitForFunction(() => document.activeElement?.matches('h1') && document.title.startsWith('Inventory'));
@@ -202,7 +202,7 @@ test('a slip of the hand loses nothing that was typed', async () => {
   expect(await name.inputValue()).toBe('');
 });
 
-test('what is typed or scanned after a dialog is searched for', async () => {
+test('after a dialog closes, typing or scanning searches for products', async () => {
   const owner = await open.shop.signedIn();
   await owner.post('/api/products', { name: 'Milk', pricePiece: 30 });
   await owner.post('/api/products', { name: 'Egg Noodles', pricePiece: 15, barcodes: ['4801234567883'] });
@@ -225,7 +225,7 @@ test('what is typed or scanned after a dialog is searched for', async () => {
   expect(await editor.count()).toBe(0);
 });
 
-test('a cashier looks and changes nothing', async () => {
+test('a cashier can search the inventory but not change it', async () => {
   const owner = await open.shop.signedIn();
   for (const [name, barcode] of [
     ['Salt', '4801234567883'],
@@ -242,7 +242,7 @@ test('a cashier looks and changes nothing', async () => {
   expect(await page.getByRole('main').getByRole('button').allInnerTexts()).toEqual(['Clear', 'Report Loss']);
 });
 
-test('spoiled goods leave the shelf, and what the supplier gives for them is noted', async () => {
+test('spoiled goods leave the stock, and those that the supplier replaces come back into it', async () => {
   const owner = await open.shop.signedIn();
   const { body: supplier } = await owner.post('/api/suppliers', { companyName: 'Hilltop Farm' });
   const milk = {
@@ -260,7 +260,7 @@ test('spoiled goods leave the shelf, and what the supplier gives for them is not
   await till.getByRole('button', { name: 'Report Loss' }).click();
   await till.getByRole('dialog').getByRole('searchbox').waitFor();
   await scan(till, '4801234567890');
-  // The ten may lie in several branches.
+  // The proposed quantity is 1, not all ten pieces, because they may lie in several branches.
   expect(await till.getByLabel('Quantity').inputValue()).toBe('1');
   await enter(till.getByLabel('Quantity'), '3');
   await till.getByText('Stock will drop by 3 (10 → 7). Estimated value: ₱240.00.').first().waitFor();
@@ -287,7 +287,7 @@ test('spoiled goods leave the shelf, and what the supplier gives for them is not
   await page.getByText('spoilage:4').waitFor();
 });
 
-test('a claim that the supplier has left open for long is not forgotten over the later ones', async () => {
+test('an open claim is still listed after 200 later ones', async () => {
   const owner = await open.shop.signedIn();
   const { body: product } = await owner.post('/api/products', { name: 'Corned Beef', costPrice: 30, stock: 10 });
   const claim = { productId: product.id, quantity: 1, type: 'return', reason: 'damaged' };
@@ -301,7 +301,7 @@ test('a claim that the supplier has left open for long is not forgotten over the
   await page.getByText('1 pending awaiting supplier action · 201 total').waitFor();
 });
 
-test('categories and suppliers are kept beside the catalogue', async () => {
+test('categories and suppliers can be edited from the inventory page', async () => {
   const page = await open.pageOf(await open.shop.signedIn(), '/inventory');
   await page.getByRole('button', { name: /^Categories/ }).click();
   await page.getByLabel('New category name').fill('Snaks');
@@ -318,7 +318,7 @@ test('categories and suppliers are kept beside the catalogue', async () => {
   await page.getByRole('button', { name: /^Suppliers/ }).click();
   await page.getByRole('button', { name: '+ Add Supplier' }).click();
   await page.getByLabel('Company Name').fill('ABC Trading');
-  // The answer gets lost: what is corrected until the next try is the same supplier, what is added then another one.
+  // The answer gets lost. A corrected retry saves the same supplier, and the next one that is added is another.
   await loseAnswer(page, '**/api/suppliers');
   await page.getByRole('button', { name: 'Create' }).click();
   await page.getByText('The server does not answer.').waitFor();
@@ -332,7 +332,7 @@ test('categories and suppliers are kept beside the catalogue', async () => {
   expect(await page.getByLabel('Lead Time').inputValue()).toBe('7');
 });
 
-test('who deletes one product after the other stays where they are', async () => {
+test('after a product is deleted, the focus moves to the next one', async () => {
   const owner = await open.shop.signedIn();
   for (const name of ['Kiosk Candle', 'Kiosk Matches', 'Kiosk Twine'])
     await owner.post('/api/products', { name, pricePiece: 5 });
@@ -347,7 +347,7 @@ test('who deletes one product after the other stays where they are', async () =>
   expect(await page.evaluate(() => document.activeElement?.textContent)).toBe('Del');
 });
 
-test('a photo of any size goes out small enough, and what is no photo is told', async () => {
+test('a large photo is shrunk before it is sent, and a file that is not a photo is refused', async () => {
   const owner = await open.shop.signedIn();
   const page = await open.pageOf(owner, '/inventory');
   await page.getByRole('button', { name: '+ Add Product' }).click();
@@ -365,7 +365,7 @@ test('a photo of any size goes out small enough, and what is no photo is told', 
   );
 });
 
-test('on the phone lists and dates open sheets when they are tapped, not when their row is swiped', async () => {
+test('on a phone, lists and dates open a sheet when they are tapped, not when they are swiped', async () => {
   const owner = await open.shop.signedIn();
   await owner.post('/api/products', { name: 'Lamp full', pricePiece: 5, stock: 3 });
   await owner.post('/api/products', { name: 'Lamp gone', pricePiece: 5, stock: 0 });
@@ -398,7 +398,7 @@ test('on the phone lists and dates open sheets when they are tapped, not when th
   expect(body.find(({ name }: { name: string }) => name === 'Lamp gone').expiresAt).toMatch(/-15/);
 });
 
-test('on a tablet a finger hits what it is meant for', async () => {
+test('on a tablet, buttons and checkboxes are large enough for a finger', async () => {
   const owner = await open.shop.signedIn();
   await owner.post('/api/products', { name: 'Tablet Stand', pricePiece: 250 });
   const tablet = { viewport: { width: 820, height: 1180 }, hasTouch: true, isMobile: true };
@@ -414,7 +414,7 @@ test('on a tablet a finger hits what it is meant for', async () => {
   expect(await tick.isChecked()).toBe(true);
 });
 
-/** Several megabytes that no format can pack. */
+/** A picture of several megabytes that no format can compress. */
 async function noisyPicture(page: Page): Promise<Buffer> {
   const data = await page.evaluate(() => {
     const canvas = document.createElement('canvas');
@@ -436,7 +436,7 @@ async function importCsv(page: Page, content: string | Buffer) {
   await page.getByRole('dialog').locator('input[type=file]').setInputFiles(file);
 }
 
-test('copies of a product are merged into one, and nobody empties the catalogue by accident', async () => {
+test('duplicate products can be deleted, and deleting all products needs DELETE and the owner’s password', async () => {
   const owner = await open.shop.signedIn();
   for (const stock of [5, 7]) await owner.post('/api/products', { name: 'Twice made', pricePiece: 12, stock });
   const page = await open.pageOf(owner, '/inventory');

@@ -15,13 +15,13 @@ async function press(page: Page, ...buttons: Locator[]) {
   }
 }
 
-/** Who doesn't see the screen hears that it is done, and goes on from there. */
+/** Waits until a screen reader announces the result and this element has the focus. */
 async function isDone(page: Page, spoken: string, focused: Locator) {
   await page.locator('[aria-live]').filter({ hasText: spoken }).waitFor({ state: 'attached' });
   await expect.poll(() => focused.evaluate((element) => element === document.activeElement)).toBe(true);
 }
 
-test('by keyboard alone each act says when it is done, and the focus stays where the person was', async () => {
+test('after an action by keyboard, a screen reader announces the result and the focus stays nearby', async () => {
   const owner = await open.shop.signedIn();
   const { id } = (await owner.post('/api/products', { name: 'Candle', pricePiece: 5, stock: 9 })).body;
   await owner.post('/api/cash-funds/open', { openAmount: 100, deviceId: owner.deviceId });
@@ -32,12 +32,12 @@ test('by keyboard alone each act says when it is done, and the focus stays where
   const page = await open.pageOf(owner, '/orders');
   const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
 
-  // Its own button is gone, and the sale is still there.
+  // The Refund button is gone afterwards, so the sale gets the focus.
   const sale = page.getByRole('row', { name: 'S1' });
   await press(page, sale, button('↩ Refund'), button('Confirm Refund ₱5.00'));
   await isDone(page, 'Done: Confirm Refund ₱5.00', sale);
 
-  // The next one takes the place of what is deleted, then the list itself.
+  // After a deletion the next item gets the focus, or the list if it was the last one.
   await page.goto('/inventory');
   await press(page, button(/Categories/), button('Delete Drinks'), button('Delete'));
   await isDone(page, 'Done: Delete', button('Delete Snacks'));
@@ -47,7 +47,7 @@ test('by keyboard alone each act says when it is done, and the focus stays where
   await press(page, button('Delete North'), button('Delete'));
   await isDone(page, 'Done: Delete', button('Delete South'));
 
-  // A slip of the finger must not decide on the next one, too.
+  // The focus skips the next Approve button: a second Enter by mistake must not approve that request, too.
   for (const targetDate of ['2026-12-28', '2026-12-29']) {
     await owner.post('/api/attendance-requests', { type: 'leave', targetDate, leaveKind: 'unpaid' });
   }

@@ -14,7 +14,7 @@ afterAll(async () => {
   rmSync(folder, { recursive: true });
 });
 
-/** Starts the server anew with pages that carry this number and are, to browsers, another version. */
+/** Restarts the server with pages that carry this number and that browsers take for a new version. */
 async function update(version: number) {
   const [pageDir, phonePageDir] = ['page', 'phone'].map((kind) => {
     const pages = join(folder, `${kind}${version}`);
@@ -53,7 +53,7 @@ test('a till that stays on Sell is offered a new version between two sales', asy
   await page.locator('[data-version="1"]').waitFor();
 });
 
-test('a page whose script went with an update opens anew by itself', async () => {
+test('a page whose script was removed by an update reloads automatically', async () => {
   const page = await open.newPage();
   const old = readFileSync('dist/page/index.html', 'utf8').replace(/assets\/index-[^"]+/, 'assets/index-OfBefore.js');
   await page.route(`${open.shop.url}/`, (route) => route.fulfill({ body: old, contentType: 'text/html' }), {
@@ -63,12 +63,12 @@ test('a page whose script went with an update opens anew by itself', async () =>
   await page.getByLabel('Email Address').waitFor();
 });
 
-test('a phone has a new version at its second start', async () => {
+test('a phone uses a new version from its second start on', async () => {
   const phone = await openPhone(open.shop.phoneUrl);
   await phone.page.waitForFunction(() => navigator.serviceWorker.controller);
   await update(2);
   await phone.restart();
-  // Copied whole it waits for the next start, unless it is there already.
+  // The new version is downloaded and waits for the next start, or it already runs.
   const isCopied = async () => {
     const { waiting } = (await navigator.serviceWorker.getRegistration()) ?? {};
     return !!waiting || document.documentElement.dataset.version === '2';

@@ -6,7 +6,7 @@ import { type OpenShop, openShop } from './support.ts';
 
 const COST = 10;
 
-/** What a branch holds, kept beside the system: whatever it has more than at the start was earned. */
+/** What a branch has, added up without the app. Whatever it has more than at the start is its profit. */
 class Ledger {
   money = 0;
   bottles = 0;
@@ -77,7 +77,7 @@ afterAll(() => open.close());
 const figure = (page: Page, name: string, amount: string) =>
   page.getByText(name, { exact: true }).first().locator('..').getByText(amount, { exact: true }).first().waitFor();
 
-test('dashboard, reports, books and the papers tell one profit, and it is what the shop has more', async () => {
+test('dashboard, reports, books and printed reports show the same profit, and it is what the shop has gained', async () => {
   const peso = (amount: number) => `₱${amount.toFixed(2)}`;
   const profit = peso(main.profit + second.profit);
   expect([main.profit, second.profit]).toEqual([125, 169.5]);

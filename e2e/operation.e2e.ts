@@ -11,7 +11,7 @@ afterAll(() => rmSync(folder, { recursive: true }));
 
 const owner = { email: 'ana@example.com', password: 'secret1', fullName: 'Ana Reyes', businessName: 'Ana Store' };
 
-test('a busy shop is saved by one command, and whoever ends npm ends the shop', async () => {
+test('a backup works while the shop is busy, and ending npm ends the server', async () => {
   const env = { ...process.env, PORT: '0', PHONE_PORT: '0', HOST: '127.0.0.1', DATA_DIR: join(folder, 'data') };
   const npm = spawn('npm', ['start', '--silent'], { env });
   let said = '';

@@ -8,7 +8,7 @@ beforeAll(async () => {
 });
 afterAll(() => open.close());
 
-test('an owner opens a branch, ties a till to it while that is in use, and removes the till', async () => {
+test('an owner can add a branch, lock a till to it while the till is in use, and remove the till', async () => {
   const [owner, cashier] = [await open.shop.signedIn(), await open.shop.signedIn('cashier')];
   const till = await open.pageOf(cashier, '/');
   await till
@@ -44,7 +44,7 @@ test('an owner opens a branch, ties a till to it while that is in use, and remov
   await till.getByText('Sign in with your Orvek account').or(till.getByLabel('Email Address')).first().waitFor();
 });
 
-test('a cashier who is moved at work opens a register where they are now, and hears when that branch is closed', async () => {
+test('a cashier who is moved to another branch opens the register there, unless that branch is inactive', async () => {
   const { shop } = open;
   const [owner, cashier] = [await shop.signedIn(), await shop.signedIn('cashier')];
   const { id } = (await owner.post('/api/branches', { name: 'Market stall' })).body;
@@ -70,7 +70,7 @@ test('a cashier who is moved at work opens a register where they are now, and he
   await page.getByText('Register opened').waitFor();
 });
 
-test('an owner takes all data along', async () => {
+test('an owner can export all data', async () => {
   const page = await open.pageOf(await open.shop.signedIn(), '/settings');
   const download = page.waitForEvent('download');
   await page.getByRole('button', { name: 'Export Everything (ZIP)' }).click();
@@ -78,7 +78,7 @@ test('an owner takes all data along', async () => {
   await page.getByText('✓ Downloaded orvek-export-').waitFor();
 });
 
-test('an owner deletes the account, and its email opens a new one', async () => {
+test('an owner can delete the account and register again with the same email', async () => {
   const email = 'dina@example.com';
   const owner = open.shop.browser();
   const account = { email, password: PASSWORD, fullName: 'Dina', businessName: 'Dina’s' };
@@ -87,7 +87,7 @@ test('an owner deletes the account, and its email opens a new one', async () => 
   await owner.post('/api/auth/login', { username, password });
   await owner.post('/api/orvek/account/mark-welcome-seen');
   const page = await open.pageOf(owner, '/settings');
-  // As on each till where the account was signed in to.
+  // As on each till on which somebody has signed in to the account.
   await page.evaluate(() => localStorage.setItem('orvek_bound', '1'));
   await page.getByRole('tab', { name: 'Delete Account' }).click();
   await page.getByLabel(`Type your email ${email} to confirm`).fill(email);

@@ -13,13 +13,13 @@ beforeAll(async () => {
 });
 afterAll(() => open.close());
 
-test('a shift takes an e-wallet account, sells load from it and hands it off; nothing counts twice', async () => {
+test('a shift can open an e-wallet account, sell load from it and hand it off, and retries are applied once', async () => {
   const cashier = await open.shop.signedIn('cashier');
   await cashier.post('/api/cash-funds/open', { openAmount: 1000, ewalletOpenings: [], deviceId: cashier.deviceId });
   const page = await open.pageOf(cashier, '/');
   await page.getByTitle('click to open one via Pay In/Out').waitFor();
 
-  // A sale can't be paid by e-wallet yet: the key leads to what is missing.
+  // No e-wallet account is open yet, so F11 leads to the Pay In that opens one.
   await page.keyboard.type('noodles');
   await page.getByRole('option', { name: 'Instant Noodles' }).waitFor();
   await page.keyboard.press('Enter');
@@ -51,7 +51,7 @@ test('a shift takes an e-wallet account, sells load from it and hands it off; no
   await page.getByRole('button', { name: 'Record Pay Out' }).click();
   await page.getByText('₱1,000.00 removed from drawer').waitFor();
 
-  // Given up after a lost answer and typed anew, it is one entry.
+  // A pay-in that is cancelled after a lost answer and then typed again is stored once.
   const coins = async () => {
     await page.getByRole('button', { name: '+ Pay In' }).click();
     await page.getByLabel('Reason').fill('Coins');
@@ -100,7 +100,7 @@ test('a shift takes an e-wallet account, sells load from it and hands it off; no
   await page.getByRole('button', { name: 'Hand Off' }).waitFor({ state: 'detached' });
 });
 
-test('an entry is corrected in place with its own Enter and Escape, and what is typed above waits', async () => {
+test('Enter and Escape in an entry that is edited in place leave the form above it alone', async () => {
   const owner = await open.shop.signedIn();
   const { body: fund } = await owner.post('/api/cash-funds/open', { openAmount: 100, deviceId: owner.deviceId });
   await owner.post(`/api/cash-funds/${fund.id}/adjust`, { amount: 75, reason: 'Coins' });
@@ -113,7 +113,7 @@ test('an entry is corrected in place with its own Enter and Escape, and what is 
   await enter(entries.getByLabel('Amount'), '80');
   await page.keyboard.press('Escape');
   await entries.getByRole('button', { name: 'Edit' }).click();
-  // Some write the currency first: what stands there gives way all the same.
+  // Some people type the currency first. Like a digit, it replaces the old amount.
   await enter(entries.getByLabel('Amount'), 'P25');
   await page.keyboard.press('Enter');
   await entries.getByText('+₱25.00').waitFor();
@@ -122,7 +122,7 @@ test('an entry is corrected in place with its own Enter and Escape, and what is 
   expect(await entriesOf(owner)).toEqual([['Coins', 25]]);
 });
 
-/** What went in and out of the drawer, then of the e-wallet. */
+/** The entries of the drawer, then those of the e-wallet. */
 async function entriesOf(cashier: TestBrowser) {
   const fund: CashFund = (await cashier.get('/api/cash-funds/current')).body;
   return [...fund.adjustments, ...fund.ewalletAdjustments].map(({ reason, amount }) => [reason, amount]);

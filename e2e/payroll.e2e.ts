@@ -30,7 +30,7 @@ test('the owner gives an advance, looks at the payslip and marks the pay as paid
   await page.getByRole('button', { name: 'Pay Adjustments' }).click();
   await page.getByLabel('Staff', { exact: true }).selectOption('Ana Reyes');
   await page.getByRole('button', { name: 'Cash Advance', exact: true }).click();
-  // Each day that stands there while somebody types asks whether it is paid, and the answers draw the page anew.
+  // While somebody types, the page asks for each valid date whether that day is paid, and each answer renders it again.
   await page.route('**/api/attendance/payroll?*', async (route) => {
     await new Promise((resolve) => setTimeout(resolve, 60));
     await route.continue();
@@ -69,7 +69,7 @@ test('the owner gives an advance, looks at the payslip and marks the pay as paid
   expect(await timeRecord.locator('body').innerText()).not.toContain('₱');
 });
 
-test('lateness costs nothing once the owner says so, and the schedules hang on the wall', async () => {
+test('an owner can turn the late deduction off and print the schedules', async () => {
   const owner = await open.shop.signedIn();
   const { user } = await open.shop.signedIn('staff', { fullName: 'Ramon Villa' });
   const hours = { morningClockIn: '08:00', morningClockOut: '12:00', afternoonClockIn: null, afternoonClockOut: null };
@@ -92,7 +92,7 @@ test('lateness costs nothing once the owner says so, and the schedules hang on t
     .waitFor();
 });
 
-test('a manager proposes to take a shortage from the pay, and the owner spreads it', async () => {
+test('a manager can propose to deduct a shortage from the pay, and the owner can split it', async () => {
   const { shop } = open;
   const hired = { createdAt: new Date('2026-01-01'), payType: 'daily', payRate: '600' } as const;
   const cashier = await shop.signedIn('cashier', { fullName: 'Ben Cruz', ...hired, paySchedule: 'kinsenas' });
@@ -148,7 +148,7 @@ test('nobody pays for an expense that was typed wrong and corrected after the cl
     .getByRole('row', { name: 'Lea Santos' });
   await proposal.getByText('The e-wallets were over by ₱143.00. Was an e-wallet payment entered as cash?').waitFor();
   expect(await proposal.getByText('corrected').count()).toBe(0);
-  // What is left is less than the smallest coin.
+  // The remaining shortage is less than the smallest coin.
   await correct(992.97);
   await proposal.getByText('Entries were corrected after the close. The shortage is now ₱0.00. Decline it.').waitFor();
   await correct(850);
@@ -162,7 +162,7 @@ test('nobody pays for an expense that was typed wrong and corrected after the cl
   const listed = dashboard.getByRole('table', { name: 'Cash Shortages' }).getByRole('row', { name: 'Lea Santos' });
   await listed.getByText('The shortage is now ₱143.00.').waitFor();
   await listed.getByRole('button', { name: '✓ Mark Paid' }).waitFor();
-  // Where nothing is missing any more nobody has paid.
+  // Nothing is missing any more, so the button says Settle: nobody has paid anything.
   await correct(993);
   await listed.getByRole('button', { name: '✓ Settle' }).click();
   const settling = dashboard.getByRole('dialog', { name: 'Settle ₱908.00 shortage for Lea Santos?' });
@@ -175,7 +175,7 @@ test('nobody pays for an expense that was typed wrong and corrected after the cl
   await dialog.getByRole('button', { name: 'Propose Deduction' }).click();
   await proposal.getByText('₱143.00', { exact: true }).waitFor();
 
-  // It is taken from the pay, and only then does somebody find the rest.
+  // The deduction is approved, and only then does somebody find the rest of the wrong entry.
   await proposal.getByRole('button', { name: 'Approve' }).click();
   await shortage.getByText('Deduction approved').waitFor();
   expect(await shortage.getByText('An admin can delete').count()).toBe(0);
@@ -191,7 +191,7 @@ test('nobody pays for an expense that was typed wrong and corrected after the cl
   await shortage.getByText('The shortage is now ₱0.00.').waitFor();
 });
 
-test('whoever proposes or approves a shortage hears of a cash sale that was taken back after the close', async () => {
+test('a shortage shows which cash sales were refunded or voided after the close', async () => {
   const { shop } = open;
   const owner = await shop.signedIn();
   const ewalletAccounts = [{ id: 'counter', label: 'Counter', provider: 'GCash' }];
@@ -218,11 +218,11 @@ test('whoever proposes or approves a shortage hears of a cash sale that was take
   await owner.post('/api/cash-funds/open', { openAmount: 2000, deviceId: owner.deviceId });
   const takeBack = (id: number, refundMethod: string) =>
     owner.post(`/api/orders/${id}/refund`, { full: true, refundMethod });
-  // This money was never to be in the drawer that closed.
+  // This sale was paid by e-wallet, so its money was never expected in the drawer that closed.
   expect((await takeBack(byWallet, 'cash')).status).toBe(200);
   expect((await owner.post(`/api/orders/${other}/void`, {})).status).toBe(200);
   await shortage.getByText("₱480.00 of this register's cash sales were refunded or voided later").waitFor();
-  // Nobody was handed any, for nobody had paid twice.
+  // This refund hands out no money, because the sale was entered twice but paid once.
   expect((await takeBack(byCash, 'none')).status).toBe(200);
   const question = "₱495.00 of this register's cash sales were refunded or voided later. Was a sale entered twice?";
   await shortage.getByText(question).waitFor();
@@ -233,7 +233,7 @@ test('whoever proposes or approves a shortage hears of a cash sale that was take
   await rowOf('Cash Shortage Deductions').getByText(question).waitFor();
 });
 
-test('who left in the middle of last month is found with their last payslip, and is paid once', async () => {
+test('somebody who left last month still has a payslip, and cannot be paid twice', async () => {
   // Nobody else is paid here.
   const open = await openShop();
   onTestFinished(() => open.close());
@@ -262,23 +262,23 @@ test('who left in the middle of last month is found with their last payslip, and
   await payslip.frameLocator('iframe').getByText('1 day × ₱500.00/day').waitFor();
   await payslip.getByRole('button', { name: 'Close' }).click();
 
-  // Both look at the same line, and one of them does not hear of the other.
+  // Both owners look at the same line, and the second one does not receive the change of the first.
   await second.route('**/api/attendance/payroll?*', (route) => route.abort());
   await first.getByLabel('Lito Ramos: paid').check();
   await first.getByTitle('Paid by Rosa Diaz').waitFor();
   await second.getByLabel('Lito Ramos: paid').click();
   await second.getByText('Already paid by Rosa Diaz').waitFor();
-  // One slip does not forget what was paid.
+  // Unmarking asks first, so that a slip does not undo the payment.
   await first.getByLabel('Lito Ramos: paid').click();
   const unmark = first.getByRole('dialog', { name: 'Unmark the pay of Lito Ramos?' });
   await unmark.getByRole('button', { name: 'Cancel' }).click();
   await first.getByTitle('Paid by Rosa Diaz').waitFor();
-  // On from the whole month, not from the day on which Lito left.
+  // The next period follows the whole month, not the day on which Lito left.
   await first.getByRole('button', { name: 'Next period →' }).click();
   await first.getByText('No staff configured yet').waitFor();
 });
 
-test('what is unpaid of yesterday is ticked where the list says, whether or not a part of it was', async () => {
+test('what is still owed for yesterday can be marked as paid under the previous period', async () => {
   // Nobody else is paid here.
   const open = await openShop();
   onTestFinished(() => open.close());

@@ -9,7 +9,7 @@ beforeAll(async () => {
 });
 afterAll(() => open.close());
 
-test('an owner makes a promotion and a bundle, and the till prices with them until they are switched off', async () => {
+test('the till applies promotions and bundles until an owner disables them', async () => {
   const owner = await open.shop.signedIn();
   await owner.post('/api/products', { name: 'Cola', pricePiece: 20, barcodes: [COLA] });
   await owner.post('/api/products', { name: 'Juice', pricePiece: 30, barcodes: [JUICE] });
@@ -22,7 +22,7 @@ test('an owner makes a promotion and a bundle, and the till prices with them unt
   await page.keyboard.press('Enter');
   await page.getByText('Buy 3+ → 10% off → ₱18.00 per piece').waitFor();
 
-  // Without a number it is for two, never for every single piece.
+  // An empty minimum means two pieces, never every single one.
   await page.getByRole('button', { name: 'Edit Cola' }).click();
   await enter(page.getByLabel('Minimum Quantity'), '');
   await page.keyboard.press('Enter');

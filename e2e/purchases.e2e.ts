@@ -8,7 +8,7 @@ beforeAll(async () => {
 });
 afterAll(() => open.close());
 
-test('goods are ordered, counted in at a higher cost, paid and done with', async () => {
+test('goods can be ordered, received at a higher cost, paid and completed', async () => {
   const owner = await open.shop.signedIn();
   await owner.post('/api/cash-funds/open', { openAmount: 5000, deviceId: owner.deviceId });
   const { body: supplier } = await owner.post('/api/suppliers', { companyName: 'Bayview Bottlers' });
@@ -44,7 +44,7 @@ test('goods are ordered, counted in at a higher cost, paid and done with', async
   });
 
   await order.getByRole('button', { name: 'Pay' }).click();
-  // Nothing below the dialog hears the second click.
+  // The second click must not reach anything below the dialog.
   await page.evaluate(() => {
     document.body.addEventListener('click', ({ detail }) => document.body.setAttribute('data-heard', String(detail)));
   });
@@ -53,7 +53,7 @@ test('goods are ordered, counted in at a higher cost, paid and done with', async
   await order.getByRole('button', { name: 'Pay' }).click();
   await dialog.getByRole('button', { name: 'Pay ₱24.00' }).click();
   await order.getByText('Fully paid').waitFor();
-  // The answer gets lost: the order lies on another pile already, and the question still stands.
+  // The answer gets lost: the order has moved to another list already, but the question stays open.
   await loseAnswer(page, '**/mark-complete');
   await order.getByRole('button', { name: 'Complete' }).click();
   await dialog.getByRole('button', { name: 'Complete' }).click();
@@ -65,7 +65,7 @@ test('goods are ordered, counted in at a higher cost, paid and done with', async
   await page.getByRole('button', { name: 'Complete 1' }).click();
   await order.getByRole('button', { name: 'Bayview Bottlers' }).click();
   await order.getByText('Payment History — 1 payment').waitFor();
-  // The bill says otherwise.
+  // The bill does not match, so the order is opened again.
   await order.getByRole('button', { name: 'Reopen' }).click();
   await dialog.getByRole('button', { name: 'Reopen' }).click();
   await page.getByRole('button', { name: 'Needs Attention 1' }).click();
@@ -73,7 +73,7 @@ test('goods are ordered, counted in at a higher cost, paid and done with', async
   await dialog.getByText(/^2 received/).waitFor();
 });
 
-test('goods that a cashier paid for become an order, and the rent of the month a bill to pay', async () => {
+test('an expense of a cashier can become a paid order, and a recurring bill an order to pay', async () => {
   const owner = await open.shop.signedIn();
   const cashier = await open.shop.signedIn('cashier');
   const { body: fund } = await cashier.post('/api/cash-funds/open', { openAmount: 900, deviceId: cashier.deviceId });
@@ -110,7 +110,7 @@ test('goods that a cashier paid for become an order, and the rent of the month a
   const rent = page.getByRole('article', { name: 'Store Rent' });
   await rent.getByText('₱15,000.00').waitFor();
 
-  // It was 1,500, and so was what the landlord got.
+  // The rent was 1,500, and that is what the landlord got: 15,000 was typed by mistake.
   await owner.post('/api/fund/entries', { type: 'in', category: 'other', amount: 20_000 });
   const bills: ListedOrder[] = (await owner.get('/api/purchase-orders?brief=true')).body;
   const { id } = bills.find(({ supplier }) => supplier === 'Store Rent')!;
@@ -125,7 +125,7 @@ test('goods that a cashier paid for become an order, and the rent of the month a
   await rent.getByText(excess).waitFor();
 });
 
-test('two people work on one order: nothing is counted in twice, and neither undoes what the other has written', async () => {
+test('two people can work on one order without undoing each other’s edits or receiving goods twice', async () => {
   const [owner, manager] = [await open.shop.signedIn(), await open.shop.signedIn('manager')];
   const { body: rice } = await owner.post('/api/products', {
     name: 'Rice',
@@ -139,7 +139,7 @@ test('two people work on one order: nothing is counted in twice, and neither und
   const page = await open.pageOf(manager, '/purchases', { viewport: { width: 390, height: 844 } });
   const order = page.getByRole('article', { name: 'Lumbra Mill' });
   const dialog = page.getByRole('dialog');
-  // On a phone they would fill the screen.
+  // On a phone the suggestions begin closed, because they would fill the screen.
   await page.getByRole('button', { name: 'Reorder Suggestions', expanded: false }).waitFor();
 
   await order.getByRole('button', { name: 'Edit' }).click();
@@ -161,7 +161,7 @@ test('two people work on one order: nothing is counted in twice, and neither und
   await enter(dialog.getByLabel('Unit Cost Rice'), '500');
   await dialog.getByRole('button', { name: 'Save Receive' }).click();
   await dialog.waitFor({ state: 'detached' });
-  // That was a slip.
+  // The cost was a mistake: the goods are taken out again, and received at the right cost.
   for (const [quantity, cost] of [
     ['-5', '500'],
     ['5', '50'],
@@ -182,7 +182,7 @@ test('two people work on one order: nothing is counted in twice, and neither und
   await dialog.getByText('This order has changed: Ordered.').waitFor();
 });
 
-test('with an Enter too many nothing more is paid, neither the rest nor the next order', async () => {
+test('more presses of Enter after a payment pay neither the rest nor the next order', async () => {
   const owner = await open.shop.signedIn();
   await owner.post('/api/cash-funds/open', { openAmount: 9000, deviceId: owner.deviceId });
   const bill = { category: 'Repairs', amount: 4750.5 };
@@ -210,7 +210,7 @@ test('with an Enter too many nothing more is paid, neither the rest nor the next
   }
 });
 
-test('with an Enter too many no other order is completed', async () => {
+test('more presses of Enter after completing an order complete no other one', async () => {
   const owner = await open.shop.signedIn();
   const { body: product } = await owner.post('/api/products', { name: 'Nails' });
   const line = { productId: product.id, productName: 'Nails', quantity: 10, unitCost: 10, orderMode: 'retail' };
@@ -233,7 +233,7 @@ test('with an Enter too many no other order is completed', async () => {
   expect(['Forge', 'Smith'].map(statusOf)).toEqual(['received', 'partially_received']);
 });
 
-test('a cheque that is noted is not filled in again, and a wrong "Paid" is taken back', async () => {
+test('a cheque noted on an order is not proposed as a new payment, and a wrong "Paid" can be undone', async () => {
   const [manager, cashier] = [await open.shop.signedIn('manager'), await open.shop.signedIn('cashier')];
   const items = [{ productId: 1, productName: 'Flour', quantity: 10, unitCost: 1100, orderMode: 'retail' }];
   const paymentSplits = [{ type: 'cheque', amount: 10000, reference: '0012345' }];
@@ -254,7 +254,7 @@ test('a cheque that is noted is not filled in again, and a wrong "Paid" is taken
   await page.getByRole('button', { name: 'Save Changes' }).click();
   await page.getByRole('article', { name: 'Flour Mill' }).getByText('Not Paid').waitFor();
 
-  // Parts that covered it are open again where the order comes to cost more.
+  // Noted payments that covered the order can be edited again once it costs more.
   await manager.put(`/api/purchase-orders/${order.id}`, { items, paymentSplits: [{ type: 'cheque', amount: 11000 }] });
   await page.reload();
   await page.getByRole('article', { name: 'Flour Mill' }).getByRole('button', { name: 'Edit' }).click();

@@ -11,7 +11,7 @@ beforeAll(async () => {
 });
 afterAll(() => open.close());
 
-test('each reference counts once, and the desk pays out no more than the drawer holds', async () => {
+test('a used reference number is refused, and a cash-out of more than the drawer holds needs a supervisor', async () => {
   const cashier = await open.shop.signedIn('cashier');
   const { deviceId } = cashier;
   const ewalletOpenings = [{ accountId: 'counter', openAmount: 5000 }];
@@ -21,7 +21,7 @@ test('each reference counts once, and the desk pays out no more than the drawer 
   const confirm = page.getByRole('button', { name: 'Confirm & Print Receipt' });
 
   await start();
-  // Who pays a cash-in by e-wallet gets no cash for it.
+  // A customer who pays for a cash-in by e-wallet gets no cash.
   const give = page.getByText('Give customer (cash)');
   await page.getByRole('button', { name: '📱 E-Wallet' }).click();
   await page.getByLabel('Fee included in e-wallet transfer').check();
@@ -32,7 +32,7 @@ test('each reference counts once, and the desk pays out no more than the drawer 
   await page.getByText('The fee of ₱0.00 is paid in cash.').waitFor();
   await page.getByLabel('Fee included in e-wallet transfer').check();
   await give.waitFor();
-  // The tick makes no e-wallet payment of a cash-in.
+  // The checked box must not turn a cash-in into an e-wallet payment.
   await page.getByRole('button', { name: 'CASH IN' }).click();
   await page.getByLabel('Recipient Account / Number').fill('0918 555 0177');
   await enter(page.getByLabel('Amount'), '1500');
@@ -74,7 +74,7 @@ test('each reference counts once, and the desk pays out no more than the drawer 
   ]);
 });
 
-test('who opens a register while another shift has the only e-wallet account just types the cash', async () => {
+test('a register can open with cash only while another shift has the only e-wallet account', async () => {
   const holder = await open.shop.signedIn('cashier');
   const ewalletOpenings = [{ accountId: 'counter', openAmount: 5000 }];
   await holder.post('/api/cash-funds/open', { openAmount: 1000, ewalletOpenings, deviceId: holder.deviceId });
@@ -86,7 +86,7 @@ test('who opens a register while another shift has the only e-wallet account jus
   await page.getByText('Register opened').waitFor();
 });
 
-test('who corrects yesterday’s remittance reads whose shift it changes, and a second register is no surprise', async () => {
+test('editing yesterday’s remittance says whose shift it changes, and Open Register mentions one on another device', async () => {
   const owner = await open.shop.signedIn();
   const { deviceId } = owner;
   await owner.put('/api/settings', { ewalletAccounts: [{ id: 'office', label: 'Office', provider: 'GCash' }] });
@@ -107,7 +107,7 @@ test('who corrects yesterday’s remittance reads whose shift it changes, and a 
   await edit.nth(1).waitFor();
   await edit.first().click();
   await page.getByText('This counts as cash paid out now.').waitFor();
-  // A cash-in that was taken for a cash-out was paid in cash.
+  // A cash-in that was entered as a cash-out by mistake was paid in cash.
   await page.getByRole('button', { name: 'CASH IN' }).click();
   await page.getByRole('button', { name: '💵 Cash', pressed: true }).waitFor();
   await page.getByRole('button', { name: 'CASH OUT' }).click();

@@ -8,7 +8,7 @@ beforeAll(async () => {
 });
 afterAll(() => open.close());
 
-test('a seller reads what they have sold, and takes a report of their own along', async () => {
+test('the reports show the seller’s sales, and a custom report can be exported', async () => {
   const owner = await open.shop.signedIn();
   await owner.post('/api/cash-funds/open', { openAmount: 500, deviceId: owner.deviceId });
   const items = [

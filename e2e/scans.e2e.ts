@@ -4,7 +4,7 @@ import { formatLocalDate } from '../src/domain/dates.ts';
 import type { TestBrowser } from '../src/server/testing.ts';
 import { enter, type OpenShop, openShop, scan, scanWith, untilProductsLoaded } from './support.ts';
 
-/** Sold under numbers that people type, too. */
+/** Barcodes that look like the numbers and dates people type. */
 const [SOAP, EGGS, RICE] = ['123', '7', '96385074'] as const;
 
 const ENTER = { lastKeys: ['Enter'] } as const;
@@ -51,7 +51,7 @@ const places: Record<string, { path: string; go(page: Page): Promise<Locator>; t
     },
     typed: '45',
   },
-  'what is taken back of a delivery': {
+  'goods taken out of a delivery': {
     path: '/purchases',
     async go(page) {
       await press(page, /^Receive$/);
@@ -81,11 +81,11 @@ test.each([
   ['the payment of a supplier', SOAP, TWO_ENTERS],
   ['the payment of a supplier', '1234567', SLOW],
   ['the payment of a supplier', RICE, STUMBLING],
-  ['what is taken back of a delivery', SOAP, ENTER],
+  ['goods taken out of a delivery', SOAP, ENTER],
   ['the count of a shelf', EGGS, ENTER],
   ['a fee in the settings', RICE, TAB],
   ['the discount of a sale', RICE, TAB],
-] as const)('%s is as before after a scan of %s, %o', async (place, barcode, scanner) => {
+] as const)('%s keeps its value after a scan of %s, %o', async (place, barcode, scanner) => {
   const { path, go, typed } = places[place]!;
   const page = await open.pageOf(owner, path);
   const barcodes = page.waitForResponse('**/short-barcodes');
@@ -96,13 +96,13 @@ test.each([
   await scanWith(scanner, page, barcode);
   await expect.poll(() => field.inputValue()).toBe(typed);
   expect(await page.getByRole('dialog').count()).toBe(dialogs);
-  // Until somebody types on.
+  // The field takes typed keys again afterwards.
   await field.press('End');
   await page.keyboard.type('1');
   expect(await field.inputValue()).toBe(`${typed}1`);
 });
 
-test('a scan presses no button, and another day of a report stays what it was', async () => {
+test('a scan presses no button and changes no chosen day', async () => {
   const page = await open.pageOf(owner, '/inventory');
   const barcodes = page.waitForResponse('**/short-barcodes');
   await press(page, /Adjust/);
@@ -125,14 +125,14 @@ test('a scan presses no button, and another day of a report stays what it was', 
   await scan(page, RICE);
   await page.getByText('That was a barcode. Nothing was changed.').waitFor();
   expect([await day.inputValue(), await shown()]).toEqual(['2025-12-23', '2025-12-23']);
-  // What a person types counts.
+  // Keys that a person types do change the day.
   await day.blur();
   await day.focus();
   await page.keyboard.type('11');
   await expect.poll(shown).toBe('2025-11-23');
 });
 
-test('an entry has the day that was typed, however it is saved, and none of a scan', async () => {
+test('a fund entry gets the day that was typed, and never one from a scan', async () => {
   const page = await open.pageOf(owner, '/fund');
   const today = formatLocalDate();
   const type = (keys: string) => page.keyboard.type(keys, { delay: 90 });
@@ -158,7 +158,7 @@ test('an entry has the day that was typed, however it is saved, and none of a sc
   expect(days.sort()).toEqual(ways.map(([, day]) => day).sort());
 });
 
-test('who types a number on a pad with a key for 00 is no scanner', async () => {
+test('the 00 key of a number pad is not taken for a scanner', async () => {
   const page = await open.pageOf(owner, '/customers');
   const search = page.getByRole('searchbox').first();
   await search.pressSequentially('0917', { delay: 120 });
@@ -168,7 +168,7 @@ test('who types a number on a pad with a key for 00 is no scanner', async () => 
   expect(await search.inputValue()).toBe('09170012345');
 });
 
-test('a new product has each of its barcodes on a line, whatever key ends a scan', async () => {
+test('each barcode scanned into a new product gets its own line, whatever key ends the scan', async () => {
   const page = await open.pageOf(owner, '/inventory');
   await press(page, '+ Add Product');
   const field = page.getByRole('dialog').getByLabel('Default Barcodes');
@@ -179,7 +179,7 @@ test('a new product has each of its barcodes on a line, whatever key ends a scan
   expect(await field.inputValue()).toBe('4800016000028\n555\n4800016000011\n');
 });
 
-test('a barcode that nobody has finds no other product of which it is a part', async () => {
+test('an unknown barcode finds no product whose barcode only contains it', async () => {
   const page = await open.pageOf(owner, '/');
   await untilProductsLoaded(page);
   const unknown = RICE.slice(1, 5);
@@ -187,10 +187,10 @@ test('a barcode that nobody has finds no other product of which it is a part', a
   await scan(page, unknown);
   await refusal.waitFor();
   await page.getByText(`No products match "${unknown}".`).waitFor();
-  // It was a scan still.
+  // The search text still is a scan, so Enter adds no product that only contains it.
   await page.keyboard.press('Enter');
   await page.getByText('Cart is empty').waitFor();
-  // Zeros in front tell no barcodes apart.
+  // Leading zeros of a barcode make no difference.
   await scan(page, `00${RICE}`);
   await page.getByRole('list', { name: 'Cart' }).getByText('Rice').waitFor();
   await page.keyboard.press('F8');
@@ -206,7 +206,7 @@ test('a barcode that nobody has finds no other product of which it is a part', a
   await dialog.getByText('Impact:').first().waitFor();
 });
 
-test('the till sells with a scanner that ends with Tab, after other words and after a print', async () => {
+test('a scanner that ends with Tab works at the till, even while a search text is typed', async () => {
   const page = await open.pageOf(owner, '/');
   const cart = page.getByRole('list', { name: 'Cart' });
   await untilProductsLoaded(page);
@@ -216,12 +216,12 @@ test('the till sells with a scanner that ends with Tab, after other words and af
   await scanWith(TAB, page, SOAP, EGGS);
   await cart.getByText('Eggs').waitFor();
 
-  // The second press of a double click leaves the cursor where the amount belongs.
+  // The second click leaves the cursor in the field for the amount.
   await page.getByRole('button', { name: 'Charge ₱83.00' }).dblclick();
   await page.keyboard.type('500');
   await page.keyboard.press('Enter');
   await page.getByText('Sale Complete!').waitFor();
-  // The change is read before anything closes it.
+  // For a moment the dialog ignores Enter and clicks, so that nobody closes it before reading the change.
   await page.waitForTimeout(450);
   await press(page, /Print Receipt/);
   await page.locator('iframe').waitFor({ state: 'attached' });
@@ -231,7 +231,7 @@ test('the till sells with a scanner that ends with Tab, after other words and af
   }
 });
 
-test('a list that saves at once saves what somebody typed, and nothing of a scan', async () => {
+test('a list that saves at once reacts to typed keys, but not to a scan', async () => {
   const { body: branch } = await owner.post('/api/branches', { name: '4 Corners' });
   await owner.post('/api/branches', { name: `${RICE[0]} Sisters` });
   const page = await open.pageOf(owner, '/settings');
@@ -242,7 +242,7 @@ test('a list that saves at once saves what somebody typed, and nothing of a scan
   await scan(page, RICE);
   await scanWith({ ...TAB, ...STUMBLING }, page, RICE);
   expect(await list.inputValue()).toBe('');
-  // A browser takes keys within a second for one word.
+  // A browser joins keys that are typed within a second to one word.
   await page.waitForTimeout(1000);
   await page.keyboard.press('4', { delay: 90 });
   await expect.poll(() => saved).toEqual([{ branchId: branch.id }]);

@@ -10,7 +10,7 @@ beforeAll(async () => {
 });
 afterAll(() => open.close());
 
-test('an owner sets the shop up while somebody else changes something too', async () => {
+test('saving the settings keeps what somebody else has changed in the meantime', async () => {
   const page = await open.pageOf(owner, '/settings');
   const field = (name: string) => page.getByRole('textbox', { name });
   const button = (name: string) => page.getByRole('button', { name });
@@ -23,7 +23,7 @@ test('an owner sets the shop up while somebody else changes something too', asyn
   await field('New category').fill('Rent');
   await page.keyboard.press('Enter');
 
-  // Each of the two buttons saves its own, and only that.
+  // Each of the two save buttons saves only its own part.
   await button('+ Add e-wallet account').click();
   await field('Account number').last().fill('09175550148');
   await page.getByPlaceholder('Label (e.g. E-Wallet 1)').fill('');
@@ -36,7 +36,7 @@ test('an owner sets the shop up while somebody else changes something too', asyn
   await page.getByText('Not saved: Store Information, VAT & Receipt, Expense Categories').waitFor();
   expect(await button('Save Settings').count()).toBe(1);
 
-  // What another device sets comes in, and leaves alone what is being typed.
+  // Changes from another device show up, but leave alone what is being typed.
   await owner.put('/api/settings', { storeName: 'LUMBRA', storeContact: '0917 555 0100' });
   await expect.poll(() => field('Contact').inputValue()).toBe('0917 555 0100');
   expect(await field('Store Name').inputValue()).toBe('Tindahan ni Ana');
@@ -57,7 +57,7 @@ test('a refused save keeps what was typed and says why', async () => {
   expect(await page.getByRole('textbox', { name: 'Store Name' }).inputValue()).toBe('Mine');
 });
 
-test('who looks for the staff under Settings is led there, on the phone too, and asked about what is not saved', async () => {
+test('on a phone, Settings leads to the staff, but first asks about unsaved changes', async () => {
   const page = await open.pageOf(owner, '/settings', { viewport: { width: 390, height: 844 } });
   await page.getByRole('textbox', { name: 'Store Name' }).fill('Not saved');
   await page.getByLabel('Go to').selectOption('Users');

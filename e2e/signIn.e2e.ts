@@ -12,7 +12,7 @@ beforeAll(async () => {
 const NOODLES = '4800016000028';
 afterAll(() => open.close());
 
-test('a newcomer opens an account, signs in as staff, comes back and signs out', async () => {
+test('a new owner can create an account, sign in as staff and sign out', async () => {
   const page = await open.newPage({ permissions: ['clipboard-read', 'clipboard-write'] });
   await page.goto('/');
   await page.getByRole('button', { name: 'No account yet? Create one' }).click();
@@ -44,7 +44,7 @@ test('a newcomer opens an account, signs in as staff, comes back and signs out',
   await page.reload();
   await page.getByRole('link', { name: 'Customers' }).click();
   await signOut(page);
-  // The next one types both by heart.
+  // The next cashier types at once, without a click into the field.
   await page.keyboard.type('ana', { delay: 90 });
   expect(await page.getByLabel('Username').inputValue()).toBe('ana');
   await page.reload();
@@ -53,7 +53,7 @@ test('a newcomer opens an account, signs in as staff, comes back and signs out',
   await page.getByText('Invalid username or password').waitFor();
 });
 
-test('an owner who lost the staff login gets another, which can be copied without HTTPS too', async () => {
+test('an owner who lost the staff login can get a new one, and copy it even without HTTPS', async () => {
   const owner = { email: 'dina@example.com', password: 'my own secret' };
   await open.shop.browser().post('/api/orvek/register', { ...owner, fullName: 'Dina', businessName: 'Dina’s' });
   const page = await open.newPage();
@@ -83,13 +83,13 @@ test('an owner who lost the staff login gets another, which can be copied withou
   await signInWithCopy();
 });
 
-test('a till that a new owner password has shut out asks for the account once, and keeps its cart for that one', async () => {
+test('a till that was signed out of its account keeps the cart for a new sign-in to the same account only', async () => {
   const page = await signedInPage();
   await openRegister(page);
   await scan(page, NOODLES);
   await page.getByRole('button', { name: 'Charge ₱10.00' }).waitFor();
   await signOut(page);
-  // A slip on the way to the next cashier.
+  // Somebody who only wants to change cashiers presses the wrong button.
   await page.getByRole('button', { name: 'Sign in with a different account' }).click();
   await page.getByRole('dialog').getByText('To change cashiers only, press Cancel').waitFor();
   await page.getByRole('button', { name: 'Cancel' }).click();
@@ -112,7 +112,7 @@ test('a till that a new owner password has shut out asks for the account once, a
   expect(await page.evaluate(() => sessionStorage.getItem('orvek_cart'))).toBe('[]');
 });
 
-test('who signs out is signed out in every tab', async () => {
+test('signing out in one tab signs out in every tab', async () => {
   const page = await signedInPage();
   const otherTab = await page.context().newPage();
   await otherTab.goto('/');
@@ -121,19 +121,19 @@ test('who signs out is signed out in every tab', async () => {
   await otherTab.getByText('Staff Login').waitFor();
 });
 
-test('who is dismissed at work is signed out', async () => {
+test('a cashier whose login is disabled during work is signed out', async () => {
   const owner = await open.shop.signedIn();
   const cashier = await open.shop.signedIn('cashier');
   const page = await open.pageOf(cashier, '/');
   await page.getByText('Online').waitFor();
   await owner.put(`/api/users/${cashier.user.id}`, { active: false });
-  // At the latest when the till looks for its register.
+  // This happens at the latest when the till asks for its register.
   await page.getByText('This login was disabled.').waitFor();
   await page.reload();
   await page.getByText('This login was disabled.').waitFor();
 });
 
-test('who signed out without a connection stays signed out', async () => {
+test('a sign-out without a connection outlasts a reload', async () => {
   const page = await signedInPage();
   await page.route('**/api/auth/logout', (route) => route.abort());
   await signOut(page);
@@ -146,7 +146,7 @@ test('who signed out without a connection stays signed out', async () => {
   expect(await page.evaluate(async () => (await fetch('/api/auth/me')).status)).toBe(401);
 });
 
-test('staff whose shift is over are signed out and told why', async () => {
+test('staff whose shift is over are signed out and see why', async () => {
   const { user } = await open.shop.signedIn('cashier');
   const page = await signedInPage();
   await signOut(page);
@@ -156,7 +156,7 @@ test('staff whose shift is over are signed out and told why', async () => {
   await page.getByText('Your schedule today is 08:00–12:00.').waitFor();
 });
 
-test('whose shift ends in the middle of a sale serves the customer first', async () => {
+test('a cashier whose shift ends during a sale can finish it first', async () => {
   const { user } = await open.shop.signedIn('cashier');
   const page = await signedInPage();
   await signOut(page);
@@ -193,7 +193,7 @@ test('a browser that nobody touches signs out after twelve hours', async () => {
   await page.getByText('This browser was not used for 12 hours.').waitFor();
 });
 
-test('changes made elsewhere arrive, also after the server was away', async () => {
+test('a page receives changes from elsewhere, also after the server was restarted', async () => {
   const page = await signedInPage();
   const owner = await open.shop.signedIn();
   const settingsRead = () => page.waitForResponse('**/api/settings');
@@ -210,7 +210,7 @@ test('changes made elsewhere arrive, also after the server was away', async () =
   await read;
 });
 
-test('a screen that could not be fetched keeps nobody from the others', async () => {
+test('a screen that fails to load leaves the other screens usable', async () => {
   const page = await signedInPage();
   await page.route(/booksPage/, (route) => route.abort());
   await page.getByRole('link', { name: 'Books' }).click();
@@ -219,7 +219,7 @@ test('a screen that could not be fetched keeps nobody from the others', async ()
   await page.getByRole('heading', { name: 'Customers' }).waitFor();
 });
 
-test('a screen that could not be fetched for want of a connection opens once that is back', async () => {
+test('a screen that failed to load without a connection opens once the connection is back', async () => {
   const page = await signedInPage();
   await page.context().setOffline(true);
   await page.getByRole('link', { name: 'Books' }).click();
@@ -228,7 +228,7 @@ test('a screen that could not be fetched for want of a connection opens once tha
   await page.getByRole('heading', { name: 'Profit & Loss' }).waitFor();
 });
 
-test('the sign-in page is there at once, on a slow connection too', async () => {
+test('the sign-in page loads less than 200 KB, so that it opens fast on a slow connection', async () => {
   const page = await open.newPage();
   await page.goto('/');
   await page.getByLabel('Email Address').waitFor();
@@ -241,7 +241,8 @@ test('the sign-in page is there at once, on a slow connection too', async () => 
   const sum = sizes.reduce((total, size) => total + size, 0);
   expect(sum).toBeGreaterThan(0);
   expect(sum).toBeLessThan(200_000);
-  // What only signed-in people see comes for them, before it is shown: by then the connection may be gone.
+  // The font for pictograms is fetched once somebody signs in, not when one is shown: by then the connection may be
+  // gone.
   const outlines = (page: Page) =>
     page.evaluate(() => performance.getEntriesByType('resource').filter(({ name }) => /pictograms/.test(name)).length);
   expect(await outlines(page)).toBe(0);
@@ -258,14 +259,14 @@ test('a phone that was opened without HTTPS says where to go, before anybody sig
   await page.getByLabel('Email Address').waitFor();
 });
 
-test('a browser without storage for files says so in words', async () => {
+test('a browser without file storage gets a message that says what to do', async () => {
   const page = await open.newPage({ baseURL: open.shop.phoneUrl });
   await page.addInitScript(() => Object.defineProperty(navigator, 'storage', { value: undefined }));
   await page.goto('/');
   await page.getByText('update it, or use another one').waitFor();
 });
 
-test('a private tab that keeps no files names the way out', async () => {
+test('a private tab without file storage suggests a normal one', async () => {
   const page = await open.newPage({ baseURL: open.shop.phoneUrl });
   const refuse = `StorageManager.prototype.getDirectory = () => Promise.reject(new Error('an unknown transient reason'));`;
   await page.addInitScript(refuse);
@@ -288,7 +289,7 @@ test('a page that does not start says why', async () => {
   expect(log).not.toContain('secret');
 });
 
-test('a page that arrives late over a weak signal covers nothing', async () => {
+test('the notice about a slow connection goes away once the page has loaded', async () => {
   const page = await open.newPage();
   await page.clock.install();
   let arrive = () => {};
@@ -316,7 +317,7 @@ async function signedInPage() {
   return page;
 }
 
-/** The tests' own shop, as its administrator. */
+/** Signs in to the shop of these tests as its administrator. */
 async function signInTo(page: Page) {
   await page.goto('/');
   await page.getByLabel('Email Address').fill('owner2@example.com');

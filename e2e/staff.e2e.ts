@@ -7,14 +7,14 @@ beforeAll(async () => {
 });
 afterAll(() => open.close());
 
-test('an owner hires somebody, with hours and pay, and the editor goes on with the new person', async () => {
+test('an owner can add a staff member, then their hours and pay in the same dialog', async () => {
   const owner = await open.shop.signedIn('admin', { isMainAdmin: true });
   const page = await open.pageOf(owner, '/attendance');
   await page.getByRole('tab', { name: 'Admin' }).click();
   await page.getByRole('button', { name: '+ Add User' }).click();
   const editor = page.getByRole('dialog');
   await page.keyboard.type('Ana Cruz');
-  // Nobody is born in 2085.
+  // A birthday in "85" is in 1985, not in 2085.
   await editor.getByLabel('Birthday').focus();
   await page.keyboard.type('091585', { delay: 90 });
   await editor.getByLabel('Username').fill('ana');
@@ -34,11 +34,11 @@ test('an owner hires somebody, with hours and pay, and the editor goes on with t
   await page.keyboard.type('2200', { delay: 60 });
   await slot.getByLabel('Clock Out').first().click();
   await page.keyboard.type('1800', { delay: 60 });
-  // A double click means all of it, not the part before the colon.
+  // A double click selects the whole time, not only the part before the colon.
   await slot.getByLabel('Clock Out').first().dblclick();
   await page.keyboard.type('0600', { delay: 60 });
   await slot.getByText('+1 day').waitFor();
-  // What has a button of its own is not lost by saving the person.
+  // Saving the person must not discard a part that has its own save button.
   await editor.getByRole('button', { name: 'Update' }).click({ force: true });
   await editor.getByText('Schedule 1 is not saved yet').waitFor();
   await slot.getByRole('button', { name: 'Save Schedule' }).click();
@@ -77,7 +77,7 @@ test('an owner hires somebody, with hours and pay, and the editor goes on with t
   await open.shop.browser().signIn('owner2@example.com', 'ana', 'abcd');
 });
 
-test('new hours for days already worked are told before they are saved, and deleting somebody says what goes', async () => {
+test('new hours for days already worked have to be confirmed, and Delete recommends "Terminated" instead', async () => {
   const { shop } = open;
   const hired = { createdAt: new Date('2026-01-01'), payType: 'daily', payRate: '600', paySchedule: 'monthly_last' };
   const { user } = await shop.signedIn('staff', { fullName: 'Lina Cruz', ...hired } as never);
@@ -107,7 +107,7 @@ test('new hours for days already worked are told before they are saved, and dele
   await page.getByText('choose the status "Terminated"').waitFor();
 });
 
-test('who is paid by the hour loses the late deduction with the times of their schedule, and not by deleting it', async () => {
+test('hourly pay has no late deduction once the schedule has no times, but deleting the schedule keeps it', async () => {
   const { shop } = open;
   const hired = { createdAt: new Date('2026-01-01'), payType: 'hourly', payRate: '75', paySchedule: 'monthly_last' };
   const { user } = await shop.signedIn('staff', { fullName: 'Dodong Ramos', ...hired } as never);
@@ -141,7 +141,7 @@ test('who is paid by the hour loses the late deduction with the times of their s
   await onTop.waitFor({ state: 'detached' });
 });
 
-test('a position with a name that is taken is refused where it is typed', async () => {
+test('a position with a name that exists already is refused in its dialog', async () => {
   const page = await open.pageOf(await open.shop.signedIn(), '/users');
   await page.getByRole('button', { name: '+ Add User' }).click();
   await page.getByRole('button', { name: 'Settings → Positions' }).click();

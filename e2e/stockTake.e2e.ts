@@ -7,7 +7,7 @@ beforeAll(async () => {
 });
 afterAll(() => open.close());
 
-test('two people count the shelves, one of them on the phone, and what differs is committed once', async () => {
+test('two people can count at the same time, and the differences are committed once', async () => {
   const owner = await open.shop.signedIn();
   for (const [name, stock, barcode] of [
     ['Rice <1kg>', 20, '4801234567876'],
@@ -34,17 +34,17 @@ test('two people count the shelves, one of them on the phone, and what differs i
   await enter(office.getByLabel(count('Rice <1kg>')), '18');
   await office.keyboard.press('Enter');
   await office.keyboard.type('5');
-  // A scan leads to its own, and leaves what was counted.
+  // A scan leads to its own product, and leaves the counts alone.
   await scan(office, '4801234567883');
   await office.getByText('1/3 shown').waitFor();
   const focused = () => office.evaluate(() => document.activeElement?.getAttribute('aria-label'));
   expect(await focused()).toBe(count('Vinegar'));
-  // The count of what nobody knows is not typed over that of the product before.
+  // After an unknown barcode no field has the focus, so its count cannot replace that of the product before.
   await scan(office, '4801234567999');
   await office.getByText('No product found for "4801234567999".').waitFor();
   expect(await focused()).toBeNull();
   await enter(phone.getByLabel(count('Vinegar')), '9');
-  // Left before the counts are saved by themselves.
+  // The manager leaves the page before the count is saved automatically.
   await phone.getByRole('link', { name: 'All sessions' }).click();
   await phone.getByText('3/3 (100%)').waitFor();
   await office.getByText('3/3', { exact: true }).waitFor();
@@ -63,7 +63,7 @@ test('two people count the shelves, one of them on the phone, and what differs i
   expect(stocks).toEqual([18, 5, 9]);
 });
 
-test('without a connection counts wait on the screen, and nothing is committed', async () => {
+test('without a connection, counts stay on the screen and nothing can be committed', async () => {
   const owner = await open.shop.signedIn();
   await owner.post('/api/products', { name: 'Candle', stock: 4 });
   const { id } = (await owner.post('/api/stock-take-sessions', { name: 'Back room' })).body;

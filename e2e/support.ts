@@ -5,26 +5,26 @@ import { join } from 'node:path';
 import { type BrowserContext, type BrowserContextOptions, chromium, type Locator, type Page } from 'playwright-core';
 import { startTestShop, type TestBrowser, type TestShop } from '../src/server/testing.ts';
 
-/** A page on a busy computer takes its time; when all is well nobody waits for it. */
+/** Long, because pages are slow on a busy computer. A test that passes never waits for it. */
 const PATIENCE = 30_000;
 
 /** A shop with its real server, and a browser to open it in. */
 export interface OpenShop {
   shop: TestShop;
-  /** A page of a browser that nobody has used yet; 1366×768 unless told otherwise. */
+  /** A page of a browser that nobody has used yet; 1366×768 by default. */
   newPage(options?: PageOptions): Promise<Page>;
-  /** The same, with this member of staff signed in. */
+  /** Opens the path in a new browser, with this member of staff signed in. */
   pageOf(staff: Pick<TestBrowser, 'cookie' | 'deviceId'>, path: string, options?: PageOptions): Promise<Page>;
   close(): Promise<void>;
 }
 
 interface PageOptions extends BrowserContextOptions {
-  /** Each screen introduces itself. Else its people know it already. */
+  /** Shows the guide that each screen has for its first visit. By default it counts as seen. */
   tours?: boolean;
 }
 
 export async function openShop(): Promise<OpenShop> {
-  // A port that stays the same when the server starts anew, for the pages that are open.
+  // The ports stay the same when the server restarts, because open pages keep their address.
   const shop = await startTestShop({ port: await freePort(), phonePort: await freePort() });
   const browser = await chromium.launch({ executablePath: process.env.CHROMIUM || '/usr/bin/chromium' });
   const open: OpenShop = {
@@ -56,7 +56,7 @@ export async function openShop(): Promise<OpenShop> {
   return open;
 }
 
-/** For people who were shown around before. */
+/** Runs in the page: marks the first-visit guide of every screen as seen. */
 export function knowEveryScreen() {
   const { getItem } = Storage.prototype;
   Storage.prototype.getItem = function (key) {
@@ -68,17 +68,17 @@ export function knowEveryScreen() {
 export interface Phone {
   context: BrowserContext;
   page: Page;
-  /** Ends the page in the middle of what it does, as a phone does that needs the memory, and opens it anew. */
+  /** Crashes the page in the middle of its work, as a phone does when it runs out of memory, and opens a new one. */
   restart(): Promise<void>;
   close(): Promise<void>;
 }
 
 export async function openPhone(url: string, timezoneId = 'Asia/Manila'): Promise<Phone> {
-  // Like a person's browser; a private one keeps its files elsewhere, and much more slowly.
+  // A stored profile, as people have. A private window would store the page's files elsewhere, and much more slowly.
   const profile = await mkdtemp(join(tmpdir(), 'orvek-phone-'));
   const context = await chromium.launchPersistentContext(profile, {
     executablePath: process.env.CHROMIUM || '/usr/bin/chromium',
-    // Under this name the shop is as on other machines of its network: browsers trust only 127.0.0.1 without TLS.
+    // `phone.test` opens the shop as from another computer: without TLS, browsers trust only 127.0.0.1.
     args: ['--host-resolver-rules=MAP phone.test 127.0.0.1'],
     baseURL: url,
     viewport: { width: 390, height: 844 },
@@ -106,20 +106,20 @@ export async function openPhone(url: string, timezoneId = 'Asia/Manila'): Promis
   return phone;
 }
 
-/** A till that has just opened refuses scans until then. Once it has its products it fetches its dialogs. */
+/** Waits until the till has its products, because it refuses scans before. It fetches its dialogs right after them. */
 export async function untilProductsLoaded(page: Page) {
   await page.waitForFunction(() =>
     performance.getEntriesByType('resource').some(({ name }) => /\/dialogs-/.test(name)),
   );
 }
 
-/** The server does the next thing that it is asked for there, but the page never hears of it. */
+/** Lets the server handle the next request to this path, but drops its response. */
 export const loseAnswer = (page: Page, path: string) =>
   page.route(path, (route) => route.fetch().then(() => route.abort()), { times: 1 });
 
 /**
- * Enters a number, a date ("2026-12-24") or a time key by key, as people do: at once where the cursor is there already, else
- * after a click into the field. `fill()` empties a field first, which nobody does at a counter. It is for text.
+ * Enters a number, a date ("2026-12-24") or a time key by key, as people do. Clicks into the field first if the cursor
+ * is elsewhere. `fill()` would empty the field first, which nobody does at a counter: use it for text only.
  */
 export async function enter(field: Locator, text: string) {
   const { isDate, hasCursor, isCorrected } = await field.evaluate((element: HTMLInputElement) => ({
@@ -129,10 +129,10 @@ export async function enter(field: Locator, text: string) {
   }));
   const { keyboard } = field.page();
   const [year, month, day] = text.split('-');
-  // Its parts follow each other, so people begin with the first.
+  // A date field has three parts. A click at its left end begins with the month.
   if (isDate) await field.click({ position: { x: 16, y: 16 } });
   else if (!hasCursor) await field.click();
-  // What somebody has just typed there they mark before they type it anew.
+  // People select what they have just typed before they correct it.
   else if (isCorrected) await keyboard.press('ControlOrMeta+a');
   for (const key of isDate ? `${month}${day}${year}` : text) await keyboard.press(key, { delay: MS_DOWN });
   if (!text) await keyboard.press('Backspace');
@@ -140,7 +140,7 @@ export async function enter(field: Locator, text: string) {
   lastKeyAt = Date.now();
 }
 
-/** With the time that a key takes on its way: about ten in a second, as fast as people type figures. */
+/** How long a key is held down: with the time to send it, ten keys a second, as fast as people type figures. */
 const MS_DOWN = 90;
 const MS_TO_SCANNER = 500;
 let lastKeyAt = 0;
@@ -148,7 +148,7 @@ let lastKeyAt = 0;
 interface Scanner {
   lastKeys?: readonly ('Enter' | 'Tab')[];
   msPerKey?: number;
-  /** How long its radio link stumbles, in the middle of each barcode or after so many of its keys. */
+  /** How long its radio link pauses: after `heldUpAfter` keys, by default in the middle of each barcode. */
   msHeldUp?: number;
   heldUpAfter?: number;
 }
@@ -162,15 +162,16 @@ export async function scanWith(scanner: Scanner, page: Page, ...barcodes: string
   for (const barcode of barcodes) {
     await pressKeys(page, [...barcode, ...lastKeys], { msPerKey, msDown: 0, msHeldUp, heldUpAfter });
   }
-  // An Enter that followed at once would be the scanner's second one. The keys carry their time, and none waits for it.
+  // The keys were sent at once, with later timestamps: wait until their time has passed. The page would also take an
+  // Enter right after a scan for a second one of the scanner.
   await page.waitForTimeout(150 + (msHeldUp ?? 0));
 }
 
-/** Types as people do what they know by heart: each key is down before the last one is up. */
+/** Types as fast as people type what they know by heart: each key goes down before the last one is up. */
 export const typeByHeart = (page: Page, text: string) =>
   pressKeys(page, [...text, 'Enter'], { msPerKey: 40, msDown: 60 });
 
-/** Each key carries its time, so that a busy machine makes nobody slower. */
+/** Sends each key with its own timestamp, so that the page sees the right speed on a busy machine, too. */
 async function pressKeys(
   page: Page,
   keys: string[],
@@ -192,7 +193,7 @@ async function pressKeys(
   await keyboard.detach();
 }
 
-/** Below those that the system gives to connections: until the shop opens there, nobody else takes it. */
+/** Picks one below those that the system gives to connections, so that nobody takes it before the shop opens. */
 async function freePort(): Promise<number> {
   const port = 11_000 + Math.floor(Math.random() * 20_000);
   const server = createServer();

@@ -16,13 +16,13 @@ test('a badge clocks in on the sign-in screen, wherever the cursor stands', asyn
   const username = page.getByLabel('Username');
   await username.fill('an');
   await page.getByText('No clock-ins yet today.').waitFor();
-  // The next one in the row doesn't wait for the answer.
+  // The next person in the queue doesn't wait for the answer.
   await scan(page, 'badge-7', 'badge-8');
   await page.getByText('Welcome, Ben Cruz — clocked in at').waitFor();
   await expect.poll(() => page.getByText('→ Clocked In').count()).toBe(2);
   expect(await username.inputValue()).toBe('an');
 
-  // Beside the fields the cursor returns to the clock.
+  // A click beside the fields returns the focus to the time clock.
   await page.getByText('Tap your badge').click();
   await scanWith({ msHeldUp: 400 }, page, 'badge-7');
   await page.getByText('Ana Reyes is already clocked in').waitFor();
@@ -33,7 +33,7 @@ test('a badge clocks in on the sign-in screen, wherever the cursor stands', asyn
   await page.getByText('Time clock not available').waitFor();
 });
 
-test('a new badge takes the place of the old one, and who types a password by heart signs in', async () => {
+test('a scan can give somebody a new badge, and a password that is typed fast is not taken for a badge', async () => {
   const lina = await open.shop.signedIn('cashier', { fullName: 'Lina Ramos', barcode: 'BADGE-9' });
   const page = await open.pageOf(await open.shop.signedIn(), '/users');
   await page.getByRole('row', { name: 'Lina Ramos' }).getByRole('button', { name: 'Edit' }).click();

@@ -62,9 +62,9 @@ test('a branch asks for stock, the owner approves, and less arrives than was sen
   await send.getByRole('button', { name: 'Confirm Send' }).click();
   await send.waitFor({ state: 'detached' });
 
-  // The other branch hears of it by itself.
+  // The other branch's page updates automatically.
   await page.getByRole('button', { name: 'Receive' }).click();
-  // By the case, as it was asked for: what that would lose is told before it is lost.
+  // The manager types the 2 cases of the request into a field for pieces. The dialog says what would be missing.
   await enter(page.getByLabel('Received of Cola'), '2');
   await page.getByText('Missing: 46 × Cola').waitFor();
   await enter(page.getByLabel('Received of Cola'), '46');
@@ -79,7 +79,7 @@ test('a branch asks for stock, the owner approves, and less arrives than was sen
   ]);
 });
 
-test('an approval that comes too late says so', async () => {
+test('approving a transfer that was cancelled in the meantime says so', async () => {
   const owner = await open.shop.signedIn();
   const [from, to] = (await owner.get('/api/branches')).body;
   const { id: productId } = (await owner.post('/api/products', { name: 'Soap' })).body;

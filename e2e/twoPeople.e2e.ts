@@ -12,7 +12,7 @@ beforeAll(async () => {
 });
 afterAll(() => open.close());
 
-test('two people change a customer at once: both changes stay, and what is deleted says so', async () => {
+test('two people can edit a customer at the same time, and an edit of a deleted customer is refused', async () => {
   await owner.post('/api/customers', { name: 'Aling Nena', phone: '0916' });
   const [one, other] = await Promise.all([owner, manager].map((staff) => open.pageOf(staff, '/customers')));
   for (const page of [one!, other!]) {
@@ -37,7 +37,7 @@ test('two people change a customer at once: both changes stay, and what is delet
   await one!.getByRole('dialog').getByText('Customer has already been deleted').waitFor();
 });
 
-test('a supplier is read once more before it is saved, for a screen that has heard of nothing', async () => {
+test('saving a supplier keeps changes that the screen has not received yet', async () => {
   const { body: supplier } = await owner.post('/api/suppliers', { companyName: 'Sari Trading', leadTimeDays: 3 });
   const page = await open.pageOf(owner, '/inventory');
   await page.routeWebSocket(/./, () => {});
@@ -52,7 +52,7 @@ test('a supplier is read once more before it is saved, for a screen that has hea
   expect(saved).toMatchObject({ contactPerson: 'Mario', contactDetails: '0917', leadTimeDays: 7 });
 });
 
-test('what others have just added to a list stays, also for a screen that has heard of nothing', async () => {
+test('saving a list keeps entries that the screen has not received yet', async () => {
   const { body: product } = await owner.post('/api/products', { name: 'Noodles', barcodes: ['1111'] });
   const { body: branch } = await owner.post('/api/branches', { name: 'Second Store' });
   const { body: third } = await owner.post('/api/branches', { name: 'Third Store' });
@@ -90,7 +90,7 @@ test('what others have just added to a list stays, also for a screen that has he
   expect(staff.find(({ id }: { id: number }) => id === user.id).branchScopeIds.sort()).toEqual([branch.id, third.id]);
 });
 
-test('an order that was cancelled meanwhile is not paid, and the dialog says why', async () => {
+test('an order that was cancelled in the meantime cannot be paid, and the dialog says why', async () => {
   const { body: order } = await owner.post('/api/purchase-orders', {
     supplier: 'Lumbra Mill',
     items: [{ productName: 'Rice', quantity: 10, unitCost: 50 }],
@@ -102,7 +102,7 @@ test('an order that was cancelled meanwhile is not paid, and the dialog says why
   await manager.patch(`/api/purchase-orders/${order.id}/status`, { status: 'cancelled' });
   const pay = page.getByRole('button', { name: 'Pay ₱500.00' });
   await pay.click();
-  // The list has heard of it by now.
+  // By now the list shows the cancellation.
   await expect.poll(() => pay.getAttribute('title')).toBe('Order is cancelled');
   expect(await page.getByRole('dialog').getByText('Order is cancelled').count()).toBe(1);
 });

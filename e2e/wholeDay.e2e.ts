@@ -22,7 +22,7 @@ test('a day from the badge to the pay: drawer, dashboard, books and payroll agre
   const noodles = { ...goods, name: 'Instant Noodles', pricePiece: 15.25, barcodes: [NOODLES] };
   const { body: product } = await owner.post('/api/products', noodles);
   await owner.post('/api/products', { ...goods, name: 'Soap', pricePiece: 25, barcodes: [SOAP] });
-  // Five cost 68.625: what is paid are whole centavos, and in the evening they add up.
+  // Five cost 68.625, but customers pay whole centavos: the sums of the evening must add those up.
   await owner.post('/api/promotions', { productId: product.id, minQty: 5, discountType: 'percent', discountValue: 10 });
   await owner.post('/api/customers', { name: 'Lorna', phone: '0917 555 0101' });
 
@@ -62,7 +62,7 @@ test('a day from the badge to the pay: drawer, dashboard, books and payroll agre
   await till.getByText('Payment of ₱20.00 recorded.').waitFor();
   await till.getByRole('button', { name: 'Cancel' }).click();
 
-  // 1,000.00 + 137.26 + 20.00, and a hundred and a centavo are missing.
+  // The drawer should hold 1,000.00 + 137.26 + 20.00, and 100.01 is missing.
   await till.getByRole('link', { name: 'Sell' }).click();
   await till.getByRole('button', { name: '● Register Open' }).click();
   const close = till.getByRole('dialog', { name: 'Close Register' });
@@ -111,7 +111,7 @@ async function confirmSale(till: Page) {
   await till.getByRole('button', { name: 'Confirm Sale' }).click();
   const complete = till.getByRole('dialog', { name: 'Sale Complete!' });
   await complete.waitFor();
-  // Nothing closes the change away before it was read.
+  // The cashier reads the change before closing the dialog.
   await till.waitForTimeout(450);
   await till.keyboard.press('Escape');
   await complete.waitFor({ state: 'detached' });
