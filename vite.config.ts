@@ -6,7 +6,7 @@ import { defineConfig, type Plugin } from 'vite';
 
 const server = `http://127.0.0.1:${process.env.PORT ?? 8080}`;
 
-/** The part of the barcode reader that the shop has to serve itself, in the version that its package works with. */
+/** The WebAssembly part of the barcode reader, which the shop serves itself, in the version that the package needs. */
 function barcodeDecoder(): string {
   const reader = createRequire(import.meta.url).resolve('barcode-detector/ponyfill');
   return createRequire(reader).resolve('zxing-wasm/reader/zxing_reader.wasm');
@@ -14,7 +14,7 @@ function barcodeDecoder(): string {
 
 const NOTICES = 'licenses.txt';
 
-/** What Vite doesn't find: of fonts, styles and workers, and in files of another name. */
+/** Licenses that Vite doesn't find: those of fonts, styles and workers, and those in files with unusual names. */
 const MORE_NOTICES = {
   // Both fonts have the same license.
   'Inter, and Noto Emoji (Copyright 2013-2026 Google LLC)': '@fontsource-variable/inter/LICENSE',
@@ -22,7 +22,7 @@ const MORE_NOTICES = {
   jsbarcode: 'jsbarcode/MIT-LICENSE.txt',
   tailwindcss: 'tailwindcss/LICENSE',
   'workbox-core': 'workbox-core/LICENSE',
-  // These come without its text, which is the same for everybody.
+  // These packages come without the text of the Apache license, which TypeScript's has.
   'drizzle-orm, zxing-cpp (Apache-2.0)': 'typescript/LICENSE',
 };
 
@@ -47,13 +47,13 @@ export default defineConfig({
   plugins: [react(), tailwindcss(), moreNotices()],
   resolve: { alias: [{ find: /^barcode-decoder\.wasm/, replacement: barcodeDecoder() }] },
   // Every font and picture stays a file: the page's security policy takes no fonts from within a stylesheet.
-  // How much the first visit loads is measured by a test.
+  // A test measures how much the first visit loads.
   build: {
     outDir: 'dist/page',
     assetsInlineLimit: 0,
     license: { fileName: NOTICES },
     chunkSizeWarningLimit: 2000,
-    // Else whatever is named beside what is used, as in `ui/index.ts`, comes with the first visit.
+    // Without this, the first visit would load everything that `ui/index.ts` exports, used or not.
     rolldownOptions: { treeshake: { moduleSideEffects: [{ test: /\/src\/app\/ui\//, sideEffects: false }] } },
   },
   server: { proxy: { '/api': { target: server, ws: true } } },

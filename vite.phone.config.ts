@@ -3,7 +3,7 @@ import { VitePWA } from 'vite-plugin-pwa';
 import { readFinishedSchema } from './src/database/finishedSchema.ts';
 import page from './vite.config.ts';
 
-/** The same page, but it answers `/api` itself and opens without a connection. */
+/** The page for phones: it answers `/api` itself and opens without a connection. */
 export default defineConfig(
   mergeConfig(page, {
     plugins: [engineFirst(), finishedSchema(), offlinePage()],
@@ -17,7 +17,7 @@ function engineFirst(): Plugin {
     transformIndexHtml: {
       order: 'pre',
       handler: () => [
-        // It has to stand in the page before the application asks for it.
+        // The engine has to load before the app, which sends requests to it.
         { tag: 'script', attrs: { type: 'module', src: '/src/phone/engine.ts' }, injectTo: 'head-prepend' },
         { tag: 'link', attrs: { rel: 'apple-touch-icon', href: '/orvek-icon-maskable.png' }, injectTo: 'head' },
       ],
@@ -37,7 +37,7 @@ function finishedSchema(): Plugin {
 
 function offlinePage() {
   return VitePWA({
-    // The engine registers it.
+    // The engine registers the service worker.
     injectRegister: false,
     manifest: {
       id: '/',
@@ -55,13 +55,13 @@ function offlinePage() {
     },
     workbox: {
       globPatterns: ['**/*'],
-      // Nobody's first start waits for the notices of others: whoever reads them has a connection.
+      // The licenses are not stored for offline use, so that the first start doesn't wait for them.
       globIgnores: ['**/*.map', 'licenses.txt'],
       maximumFileSizeToCacheInBytes: 8_000_000,
       navigateFallback: 'index.html',
       navigateFallbackDenylist: [/^\/api\//, /^\/licenses\.txt$/],
       inlineWorkboxRuntime: true,
-      // From the first day on: what a screen loads later must not need a connection either.
+      // Control the page from its first visit on, so that screens that are opened later don't need a connection either.
       clientsClaim: true,
       cleanupOutdatedCaches: true,
     },

@@ -1,6 +1,6 @@
 import { defineConfig } from 'vite';
 
-/** The store server in one file, so that it starts at once; only the database's binary stays a package. */
+/** Builds the store server into one file, so that it starts fast. Only the SQLite binary stays a package. */
 export default defineConfig({
   publicDir: false,
   build: { ssr: 'src/server/main.ts', outDir: 'dist/server', target: 'node20', emptyOutDir: true },

@@ -3,7 +3,7 @@ import { availableParallelism } from 'node:os';
 import { defineConfig } from 'vitest/config';
 import type { Reporter } from 'vitest/node';
 
-/** Ends the run with one line that says how it went, and leaves what failed to `npm test`. */
+/** Prints one line with the result at the end, and writes down which files failed, for the retry of `npm test`. */
 const summary: Reporter = {
   onTestRunEnd(modules, errors) {
     const passedIn = (module: (typeof modules)[number]) =>
@@ -26,13 +26,13 @@ const summary: Reporter = {
   },
 };
 
-/** A busy computer with two cores takes its time. When all is well nobody waits for it. */
+/** Long, because tests are slow on a busy computer with two cores. A test that passes never waits for it. */
 const patience = { testTimeout: 120_000, hookTimeout: 120_000, expect: { poll: { timeout: 30_000 } } };
 
 export default defineConfig({
   test: {
     reporters: ['default', summary],
-    // Tests sell by the ids of products alone, and a real warning would drown among these.
+    // Hide this warning: tests sell products by id only, and a real warning would drown among these.
     onConsoleLog: (log) => !log.startsWith('[orders] products of a sale not matched by sync id'),
     projects: [
       {
@@ -40,7 +40,8 @@ export default defineConfig({
           name: 'unit',
           include: ['src/**/*.test.ts', 'scripts/*.test.mjs'],
           exclude: ['src/app/**'],
-          // The files of a process share their modules: reading them anew for each took half of the time.
+          // The test files of a process share their modules, because loading them again for each file took half of the
+          // time.
           isolate: false,
           setupFiles: 'scripts/unfake.mjs',
           ...patience,
@@ -48,7 +49,7 @@ export default defineConfig({
       },
       {
         test: {
-          // These pretend to be a browser's page and replace modules, so each file has its own.
+          // These tests fake a browser's page and replace modules, so each file gets its own modules.
           name: 'screens',
           include: ['src/app/**/*.test.ts'],
           ...patience,
@@ -60,7 +61,7 @@ export default defineConfig({
           include: ['e2e/**/*.e2e.ts'],
           globalSetup: 'scripts/browserTests.mjs',
           ...patience,
-          // Afterwards and few at a time: people's browsers have a machine of their own.
+          // Run after the others and few at a time: in a shop, each browser has a computer of its own.
           sequence: { groupOrder: 1 },
           maxWorkers: Math.min(3, availableParallelism()),
         },

@@ -3,7 +3,7 @@ import { type Figure, median } from './figures.ts';
 import { type BenchShop, openBareServer } from './shop.ts';
 import { hireStaff, STAFF } from './staff.ts';
 
-/** The month of two hundred people. */
+/** The attendance of two hundred people in a month. */
 export async function attendanceFigures({ server, ask }: BenchShop): Promise<Figure[]> {
   const { database } = server;
   await hireStaff(database, 'monthly_last');

@@ -6,14 +6,14 @@ import { type BenchShop, DEVICE } from './shop.ts';
 
 export interface BenchPage {
   page: Page;
-  /** The milliseconds of script that follow an act, whatever else the machine is doing. */
+  /** How many milliseconds of script an action causes, whatever else the machine is doing. */
   scriptOf(act: () => Promise<unknown>): Promise<number>;
   close(): Promise<void>;
 }
 
 /** A page of the large shop, its administrator signed in. */
 export async function openBenchPage({ folder, server }: BenchShop, path: string): Promise<BenchPage> {
-  // Like a person's browser: a private one keeps no answer as large as the list of products.
+  // A stored profile, as people have: a private window does not cache a response as large as the list of products.
   const context = await chromium.launchPersistentContext(join(folder, 'browser'), {
     executablePath: process.env.CHROMIUM || '/usr/bin/chromium',
     baseURL: server.url,

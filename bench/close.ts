@@ -13,7 +13,7 @@ export async function closeFigures(shop: BenchShop): Promise<Figure[]> {
     for (let run = 0; run < 7; run++) {
       await page.reload();
       await page.getByRole('button', { name: '● Register Open' }).waitFor();
-      // The dialogs come after the page.
+      // The dialogs are loaded after the page.
       await page.waitForLoadState('networkidle');
       times.push(await page.evaluate(untilCounted, `${SALES} orders`));
     }

@@ -6,7 +6,7 @@ import { LARGE_SHOP } from './largeShop.ts';
 import { sell } from './sale.ts';
 import { type Ask, client, openTill } from './shop.ts';
 
-/** The shop as it runs for real, in a process of its own, while others want something of it as well. */
+/** Measures the server as it runs in a shop: in its own process, while others send requests, too. */
 export async function counterFigures(folder: string): Promise<Figure[]> {
   const start = await median(async () => (await openServer(folder)).close(), 5);
   const node = await median(() => ended(spawn(process.execPath, ['-e', '0'])), 5);
@@ -54,13 +54,13 @@ export async function counterFigures(folder: string): Promise<Figure[]> {
   }
 }
 
-/** As a browser asks; the program that measures has less to read. */
+/** Browsers ask for compressed responses, too. They also keep the measuring program from reading much. */
 const PACKED = { 'accept-encoding': 'gzip' };
 
 const daysAgo = (days: number) => new Date(Date.now() - days * 86_400_000).toISOString().slice(0, 10);
 const salesOf = (days: number) => `/api/orders?from=${daysAgo(days)}`;
 
-/** What a cashier waits for, while an owner has opened the year twice. */
+/** How long a cashier waits while an owner has opened the dashboard of a whole year twice. */
 async function cashierFigures(till: Ask, owner: Ask): Promise<Figure[]> {
   const { id } = JSON.parse((await till('GET', '/api/cash-funds/current?deviceId=counter')).text);
   const year = () => owner('GET', `/api/dashboard?from=${daysAgo(365)}&recentOrders=false`, undefined, PACKED);
@@ -101,7 +101,7 @@ const TILLS = 20;
 const PHONES = 10;
 const SECONDS = 10;
 
-/** All tills sell as fast as they get answers, and hear of each other's sales; phones fetch them twice a minute. */
+/** All tills sell as fast as the server responds, and are notified of each other's sales. Each phone pulls once. */
 async function salesPerSecond({ url, phoneUrl }: OpenServer): Promise<number> {
   const tills = await Promise.all(Array.from({ length: TILLS }, (_, at) => openTill(url, `till ${at}`)));
   const sockets = await Promise.all(tills.map((till) => listen(url, till)));
@@ -135,7 +135,7 @@ async function listen(url: string, till: Ask): Promise<WebSocket> {
   return socket;
 }
 
-/** Gives what a phone does once, and what it does again and again. */
+/** Signs a phone in to the account. Returns its first pull, and the one that it repeats. */
 async function bindPhone(url: string, deviceId: string) {
   const { email, password } = LARGE_SHOP;
   const ask = client(url, deviceId);
@@ -160,7 +160,7 @@ interface OpenServer {
 
 const PROGRAM = fileURLToPath(new URL('../dist/server/main.js', import.meta.url));
 
-/** Settles when the server says where it is open. */
+/** Starts the server, and waits until it prints its addresses. */
 async function openServer(folder: string): Promise<OpenServer> {
   const env = { ...process.env, PORT: '0', PHONE_PORT: '0', HOST: '127.0.0.1', DATA_DIR: folder };
   const child = spawn(process.execPath, [PROGRAM], { env, stdio: ['ignore', 'pipe', 'inherit'] });

@@ -3,7 +3,7 @@ import { openBenchPage } from './browser.ts';
 import { type Figure, median } from './figures.ts';
 import { type BenchShop, openBareServer } from './shop.ts';
 
-/** Thousands of neighbours with an open account: in the list, and at the till when one of them buys. */
+/** Thousands of customers who owe something: in the list, and at the till when one of them buys on credit. */
 export async function customerFigures(shop: BenchShop): Promise<Figure[]> {
   const { database } = shop.server;
   const list = await median(() => shop.ask('GET', '/api/customers'), 20);

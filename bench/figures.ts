@@ -1,12 +1,12 @@
-/** One line of the result: the work, and the least that the same work could take in the same run. */
+/** One line of the result: a task, and the least that it could take, measured in the same run. */
 export interface Figure {
   name: string;
   took: number;
   beside: number;
   unit: 'ms' | 'KB' | 'per s';
-  /** What the bare work is. */
+  /** What `beside` was measured with, or a note on the figure. */
   against: string;
-  /** The most that `took` may be of `beside`, or of its unit where there is nothing to compare with. */
+  /** The limit for `took`: "3 ×" is three times `beside`. Without a `beside` it is an amount, such as "16 ms". */
   wanted: string;
 }
 
@@ -23,7 +23,7 @@ export function print(title: string, figures: Figure[]): void {
 
 const written = (value: number) => value.toFixed(value < 10 ? 2 : 0);
 
-/** The middle of the times that `work` takes, in milliseconds, once it is warm. */
+/** The median time of `work` in milliseconds. The first runs only warm up. */
 export async function median(work: (run: number) => unknown, runs = 200): Promise<number> {
   const times: number[] = [];
   for (let run = 0; run < runs * 1.25; run++) {
@@ -34,7 +34,7 @@ export async function median(work: (run: number) => unknown, runs = 200): Promis
   return times.slice(Math.floor(runs / 4)).sort((a, b) => a - b)[Math.floor(runs / 2)] ?? Number.NaN;
 }
 
-/** The same while others do something else again and again. */
+/** The median time of `work` while the others run again and again. */
 export async function medianBeside(
   others: readonly (() => Promise<unknown>)[],
   work: (run: number) => unknown,

@@ -5,7 +5,7 @@ import type { BenchShop } from './shop.ts';
 
 const ROWS = 2000;
 
-/** Adds products to the shop: to be run after what counts on their number. */
+/** Adds products to the shop, so run it after all benchmarks that depend on their number. */
 export async function inventoryFigures(shop: BenchShop): Promise<Figure[]> {
   const { page, scriptOf, close } = await openBenchPage(shop, '/inventory');
   const rows = page.getByRole('row');
@@ -49,7 +49,7 @@ async function importProducts(page: Page): Promise<number> {
   return performance.now() - start;
 }
 
-/** The same from a page without the application. */
+/** Sends as many products from a page without the app. */
 async function sendProducts(page: Page): Promise<number> {
   await page.goto('/orvek-icon.png');
   return page.evaluate(async (rows) => {

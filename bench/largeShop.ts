@@ -20,7 +20,7 @@ export const LARGE_SHOP = {
   password: 'bench-secret',
 };
 
-/** Opens the large shop of the scratch folder, and makes it the first time. Its account is 2, its staff "admin". */
+/** Opens the large shop in this folder, and creates it the first time. The account's id is 2, its admin "admin". */
 export async function openLargeShop(folder: string): Promise<Database> {
   mkdirSync(folder, { recursive: true });
   const database = openNodeDatabase(join(folder, 'orvek.db'));
@@ -29,11 +29,11 @@ export async function openLargeShop(folder: string): Promise<Database> {
   return database;
 }
 
-/** Twenty lines of a purchase. */
+/** SQL: the twenty lines of a purchase order. */
 const PURCHASED = `(SELECT json_group_array(json_object('productId', value, 'productName', 'Product ' || value, 'quantity', 12,
   'unitCost', 8.5, 'subtotal', 102)) FROM json_each('[${Array.from({ length: 20 }, (_, at) => at + 1)}]'))`;
 
-/** What went in and out of a register that was opened at `opened`: six expenses, three pay-outs and a pay-in. */
+/** SQL: the entries of a register that was opened at `opened`: six expenses, three pay-outs and a pay-in. */
 const ENTRIES = `(SELECT json_group_array(json_patch(
     json_object('id', 'entry-' || i || '-' || value, 'time', strftime('%Y-%m-%dT%H:%M:%fZ', (opened + value * 9e5) / 1000, 'unixepoch')),
     CASE WHEN value < 7 THEN json_object('type', 'expense', 'amount', -120, 'category', 'Supplies', 'note', 'Ice and bags',

@@ -2,7 +2,7 @@ import { addDays, todayLocalDate } from '../src/domain/dates.ts';
 import { type Figure, median } from './figures.ts';
 import { type BenchShop, openBareServer } from './shop.ts';
 
-/** The sales of two years: those of one day are looked at every day, all of them now and then. */
+/** The sales history of one day, which people open every day, and a search through two years, which is rare. */
 export async function orderFigures({ server, ask }: BenchShop): Promise<Figure[]> {
   const day = addDays(todayLocalDate(), -1);
   const start = new Date(`${day}T00:00:00+08:00`).getTime();

@@ -4,7 +4,7 @@ import { sell } from './sale.ts';
 import { type BenchShop, openBareServer, openTill } from './shop.ts';
 import { hireStaff, STAFF, FULL_YEAR as YEAR } from './staff.ts';
 
-/** Half a month of two hundred people, and their whole year. */
+/** The pay of two hundred people for half a month, and their 13th month, which needs the whole year. */
 export async function payrollFigures(shop: BenchShop): Promise<Figure[]> {
   const { database } = shop.server;
   await hireStaff(database, 'kinsenas');
@@ -52,7 +52,7 @@ async function medianOfReads(database: Database, days: string[], answer?: unknow
 }
 
 const READS = [
-  // A night belongs to the day before, also over the end of a period.
+  // A night shift belongs to the day on which it began, also across the end of a period.
   `SELECT user_id, day_bucket, clock_in, clock_out, duration_minutes, branch_id FROM attendance_records
    WHERE orvek_account_id = 2 AND day_bucket BETWEEN date(?, '-1 day') AND date(?, '+1 day') ORDER BY day_bucket, clock_in`,
   'SELECT * FROM pos_users WHERE orvek_account_id = 2',

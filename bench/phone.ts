@@ -5,7 +5,7 @@ import type { Figure } from './figures.ts';
 import { LARGE_SHOP } from './largeShop.ts';
 import type { BenchShop } from './shop.ts';
 
-/** The same page on a phone, with the shop's data in it and no connection. */
+/** The till on a phone, with all data of the shop and without a connection. */
 export async function phoneFigures({ server }: BenchShop): Promise<Figure[]> {
   const phone = await openPhone(server.phoneUrl);
   const { context, page } = phone;
@@ -81,7 +81,7 @@ const sinceNavigation = (page: Page) => page.evaluate(() => performance.now());
 
 const middle = (times: number[]) => times.sort((a, b) => a - b)[Math.floor(times.length / 2)] ?? Number.NaN;
 
-/** Sells through the engine in the page, as the till does, and gives the time of each sale. */
+/** Sells through the engine in the page, as the till does, and returns the time of each sale. */
 async function sell(page: Page, sales: number): Promise<number[]> {
   await post(page, '/api/cash-funds/open', { openAmount: 1000 });
   const times: number[] = [];
@@ -97,7 +97,7 @@ async function sell(page: Page, sales: number): Promise<number[]> {
   return times;
 }
 
-/** The time from the request to the answer, without the way from this program to the page. */
+/** Returns the time from the request to the response, measured in the page. */
 async function post(page: Page, path: string, body: object): Promise<number> {
   const { status, text, took } = await page.evaluate(
     async ([path, body]) => {

@@ -3,7 +3,7 @@ import { LARGE_SHOP } from './largeShop.ts';
 import { sell } from './sale.ts';
 import type { BenchShop } from './shop.ts';
 
-/** What a phone fetches every half a minute, though nothing has happened since the last time. */
+/** The size of the pull that a phone repeats every half a minute, when nothing has changed. */
 export async function pullFigures({ ask }: BenchShop): Promise<Figure[]> {
   const pull = async (secret: string, body: object) => {
     const authorization = `Basic ${Buffer.from(`${LARGE_SHOP.email}:${secret}`).toString('base64')}`;

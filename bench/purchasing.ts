@@ -11,7 +11,7 @@ export async function purchasingFigures(shop: BenchShop): Promise<Figure[]> {
   return [...(await listsOfOrders(shop)), await largeDelivery(shop), ...(await screen(shop))];
 }
 
-/** How much script it takes to open the form of an order, and to draw all orders there are. */
+/** How much script it takes to show all orders, and to open the form for a new one. */
 async function screen(shop: BenchShop): Promise<Figure[]> {
   const { page, scriptOf, close } = await openBenchPage(shop, '/purchases');
   const showAll = page.getByRole('button', { name: /^All \d/ });
@@ -31,7 +31,7 @@ async function screen(shop: BenchShop): Promise<Figure[]> {
   ];
 }
 
-/** All there is of each order, and what the screen shows: it asks for this again after every change. */
+/** The list of orders with all fields, and the brief one, which the screen fetches again after every change. */
 async function listsOfOrders({ server, ask }: BenchShop): Promise<Figure[]> {
   const bare = await openBareServer(async () => [
     await server.database.all('SELECT * FROM purchase_orders WHERE orvek_account_id = 2 ORDER BY created_at'),
@@ -53,7 +53,7 @@ async function listsOfOrders({ server, ask }: BenchShop): Promise<Figure[]> {
 async function largeDelivery({ server, ask }: BenchShop): Promise<Figure> {
   const line = { productName: 'Product', orderMode: 'retail', quantity: 10, unitCost: 8 };
   const items = PRODUCTS.map((productId) => ({ ...line, productId }));
-  // An order remembers all its deliveries, so each has one of its own.
+  // An order stores all its deliveries, so each run receives an order of its own.
   const orders: number[] = [];
   while (orders.length < 2 * RUNS) {
     const { text } = await ask('POST', '/api/purchase-orders', { supplier: 'Supplier 1', items });

@@ -4,7 +4,7 @@ import { type RunningServer, startServer } from '../src/server/server.ts';
 import { readSettings } from '../src/server/settings.ts';
 import { LARGE_SHOP } from './largeShop.ts';
 
-/** The large shop behind a real server, with its administrator signed in on one kept connection and selling. */
+/** The large shop on a real server. `ask` sends requests as its administrator, who has an open register. */
 export interface BenchShop {
   folder: string;
   server: RunningServer;
@@ -17,7 +17,7 @@ export interface Answer {
   status: number;
   headers: Record<string, string | string[] | undefined>;
   text: string;
-  /** Of the browser, from now on. */
+  /** The session cookie to use from now on. */
   cookie: string;
 }
 
@@ -27,10 +27,10 @@ export async function openBenchShop(folder: string): Promise<BenchShop> {
   return { folder, server, ask: await openTill(server.url), close: () => server.close() };
 }
 
-/** What is asked without a till's name comes from here, so that the pages find the register open. */
+/** The default device of requests and pages, so that the pages find the register open. */
 export const DEVICE = 'bench-till';
 
-/** The administrator, signed in and with an open register. */
+/** Signs the administrator in on this device and opens a register. */
 export async function openTill(url: string, deviceId = DEVICE): Promise<Ask> {
   const ask = client(url, deviceId);
   const { email, password } = LARGE_SHOP;
@@ -45,7 +45,7 @@ export async function openTill(url: string, deviceId = DEVICE): Promise<Ask> {
   return ask;
 }
 
-/** The least that a server can do: one answer after `work`. */
+/** The fastest server possible, to compare with: it answers with the result of `work`. */
 export async function openBareServer(work: () => unknown): Promise<{ ask: Ask; close(): void }> {
   const http = createServer(async (_request, response) => {
     const text = JSON.stringify((await work()) ?? null);
@@ -78,7 +78,7 @@ export function client(url: string, deviceId = DEVICE): Ask {
           resolve({
             status: response.statusCode ?? 0,
             headers: response.headers,
-            // Only for those who want it: a long one would hold up what is measured beside it.
+            // Read only on demand: decoding a long one would slow down what is measured at the same time.
             get text() {
               return Buffer.concat(parts).toString();
             },

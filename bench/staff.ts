@@ -2,12 +2,12 @@ import type { Database } from '../src/database/database.ts';
 import { calendarAt, formatLocalDate } from '../src/domain/dates.ts';
 
 export const STAFF = 200;
-/** The whole year before this one; they have worked since. */
+/** Last year, the first one in which they worked all year. They still do. */
 export const FULL_YEAR = calendarAt().year - 1;
 
 /**
- * Two hundred people with the badges "clerk-1" to "clerk-200", who came and went twice a day until yesterday. Nobody else
- * is paid.
+ * Adds two hundred people with the badges "clerk-1" to "clerk-200", who clocked in and out twice a day until yesterday.
+ * Nobody else has a pay rate.
  */
 export async function hireStaff(database: Database, paySchedule: 'kinsenas' | 'monthly_last'): Promise<void> {
   if ((await database.all("SELECT 1 FROM pos_users WHERE barcode = 'clerk-1'")).length === 0) await fill(database);

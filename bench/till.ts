@@ -8,7 +8,7 @@ import type { BenchShop } from './shop.ts';
 
 const LINES = 60;
 
-/** The terminal at the counter, with a cart that has grown long. */
+/** The till with a long cart. */
 export async function tillFigures(shop: BenchShop): Promise<Figure[]> {
   const { page, scriptOf, close } = await openBenchPage(shop, '/');
   try {

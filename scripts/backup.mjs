@@ -13,13 +13,13 @@ import { join, resolve } from 'node:path';
 import { root } from './folders.mjs';
 import { install, isInstalled } from './install.mjs';
 
-// The shop may be open, and works with the packages that are there.
+// The server may be running with these packages, so a backup installs none if there are any.
 if (!isInstalled()) install();
 const { DatabaseSync } = await import('@photostructure/sqlite');
 const dataDir = resolve(process.env.DATA_DIR || join(root, 'data'));
 const folder = resolve(process.argv[2] || join(root, 'backups'));
 
-// It holds the whole shop: only its owner may read it.
+// The backup holds all data of the shop, so only the user who makes it may read it.
 process.umask(0o077);
 try {
   console.log(`Backup saved: ${backUp(join(dataDir, 'orvek.db'), folder)}`);
@@ -28,7 +28,7 @@ try {
   process.exitCode = 1;
 }
 
-/** Copies the database as it is at this moment, however busy the shop is, and gives the name of the new file. */
+/** Copies the database as it is at this moment, even while the shop is busy. Returns the path of the new file. */
 function backUp(file, folder) {
   if (!existsSync(file))
     throw new Error(`there is no shop data in ${dataDir}. Set DATA_DIR to the same folder as for the server.`);
@@ -40,7 +40,7 @@ function backUp(file, folder) {
   const database = new DatabaseSync(file, { timeout: 5000 });
   try {
     database.prepare('VACUUM INTO ?').run(unfinished);
-    // SQLite leaves it to the system when the copy reaches the disk, and a stick may be pulled out at once.
+    // Force the copy to the disk: SQLite leaves that to the system, and somebody may pull out the USB stick at once.
     const written = openSync(unfinished, 'r+');
     fsyncSync(written);
     closeSync(written);
@@ -54,7 +54,7 @@ function backUp(file, folder) {
   return copy;
 }
 
-/** Of backups that were killed. A young one may still be growing. */
+/** Removes what is left of backups that were killed. A new one may still be in progress, so it stays. */
 function removeHalfCopies(folder) {
   const yesterday = Date.now() - 86_400_000;
   for (const name of readdirSync(folder).filter((name) => /^orvek-.*\.db\.part/.test(name))) {

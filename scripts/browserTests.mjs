@@ -1,7 +1,7 @@
 import { build } from './build.mjs';
 import { findChromium } from './chromium.mjs';
 
-/** Before tests in a browser, also of a single file: they open the built page, which has to be that of the sources. */
+/** Runs before browser tests, even before a single file: they open the built page, so it has to be up to date. */
 export function setup() {
   process.env.CHROMIUM = findChromium();
   build();

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { replaceFolder, root } from './folders.mjs';
 import { endUnless0, tryTool } from './install.mjs';
 
-/** Holds the settings that were built into the page, and is as old as the sources were. */
+/** Contains the settings that were built into the page. Its date is the start of the build. */
 const stamp = `${root}dist/built`;
 const pageSettings = Object.entries(process.env)
   .filter(([name, value]) => name.startsWith('VITE_') && value)
@@ -18,7 +18,7 @@ export function build() {
   endUnless0(tryBuild());
 }
 
-/** Answers 0 when all went well. Else what was built before is still there. */
+/** Builds like `build`. Returns 0 on success; after a failure the previous build is still there. */
 export function tryBuild() {
   const sources = [
     'src',
@@ -51,7 +51,7 @@ export function tryBuild() {
     }
     const built = `${workshop}/dist/built`;
     writeFileSync(built, pageSettings);
-    // A source that was changed in the meantime is newer.
+    // With this date, a source that was changed during the build is newer, and the next start builds again.
     utimesSync(built, started, started);
     return 0;
   });

@@ -2,7 +2,7 @@ import { spawnSync } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 
-/** The browser of the page's tests: the machine's own, else one from the system's packages. */
+/** Returns the path of Chromium or Chrome. Installs it from the system's packages if there is none. */
 export function findChromium() {
   const found = search();
   if (found) return found;

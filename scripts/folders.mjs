@@ -4,12 +4,12 @@ import { fileURLToPath } from 'node:url';
 export const root = fileURLToPath(new URL('..', import.meta.url));
 
 /**
- * Makes a folder of the project anew unless it `isCurrent`. `make` puts it into a workshop, and answers 0 when it is
- * complete; only then it takes the place of the old one. Two programs may do so at once: the first to be ready counts.
+ * Creates a folder of the project again unless it `isCurrent`. `make` writes it into a temporary folder and returns 0
+ * on success; only then does it replace the old one. If two programs do this at once, the first result stays.
  */
 export function replaceFolder(name, isCurrent, make) {
   const folder = root + name;
-  // What is left of programs that were ended in the middle, perhaps between the two renames.
+  // Clean up after programs that were killed, perhaps between the two renames: then the old folder is put back.
   for (const found of readdirSync(root)) {
     const [of, pid] = found.split('.new-');
     if (of !== name || !pid || isRunning(Number(pid))) continue;

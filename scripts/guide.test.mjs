@@ -10,10 +10,10 @@ const files = folders.flatMap((folder) => [
 const isSource = (file) => /\.(tsx?|mjs|json)$/.test(file);
 const words = new Set(files.filter(isSource).flatMap((file) => readFileSync(root + file, 'utf8').match(/[\w$-]+/g)));
 
-/** Whether a file or folder is there, named from the project's folder, from `src/` or by its end. */
+/** Whether a file or folder exists. Its path may begin anywhere, for example in `src/`. */
 const isThere = (path) => files.some((file) => `/${file}`.endsWith(`/${path.replace(/\/$/, '')}`));
 
-test.each(['architecture.md', 'devices.md', 'toolbox.md'])('what docs/%s names is there', (page) => {
+test.each(['architecture.md', 'devices.md', 'toolbox.md'])('files and names mentioned in docs/%s exist', (page) => {
   const text = readFileSync(`${root}docs/${page}`, 'utf8');
   const named = [...text.matchAll(/(`+)(.+?)\1/g)].map(([, , code]) => code);
   const links = [...text.matchAll(/\]\((\w[^):]*)\)/g)].map(([, path]) => path);

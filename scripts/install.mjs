@@ -3,7 +3,7 @@ import { copyFileSync, existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { replaceFolder, root } from './folders.mjs';
 
 const packages = `${root}node_modules`;
-/** Beside complete packages: the lock file that they are of. */
+/** A copy of the lock file from which the packages were installed. Missing until they are complete. */
 const installedLock = '/.installed-lock';
 
 /** Installs the packages on a fresh clone, and again when the lock file has changed. */
@@ -11,14 +11,14 @@ export function install() {
   endUnless0(tryInstall());
 }
 
-/** Answers 0 when all went well. Else the packages of before are still there, also when this is ended in the middle. */
+/** Installs like `install`. Returns 0 on success. After a failure, even a kill, the previous packages still work. */
 export function tryInstall() {
   const lock = readFileSync(`${root}package-lock.json`, 'utf8');
   const isCurrent = () => isInstalled() && readFileSync(packages + installedLock, 'utf8') === lock;
   return replaceFolder('node_modules', isCurrent, (workshop) => {
     console.log('Installing packages …');
     for (const file of ['package.json', 'package-lock.json']) copyFileSync(root + file, `${workshop}/${file}`);
-    // Who has no connection shall not wait for minutes to hear of it.
+    // Retry quickly: without a connection, people should not wait minutes for the error.
     const options = ['--no-audit', '--no-fund', '--loglevel=error', '--fetch-retry-mintimeout=1000'];
     const status = run('npm', ['ci', ...options], workshop);
     if (status === 0) writeFileSync(`${workshop}/node_modules${installedLock}`, lock);
@@ -27,14 +27,14 @@ export function tryInstall() {
   });
 }
 
-/** Whether there are packages, be they of this version or of the one before. */
+/** Whether packages are installed, be it for this version or for the previous one. */
 export const isInstalled = () => existsSync(packages + installedLock);
 
-/** Runs a program. Answers 0 when all went well. */
+/** Runs a program and returns its exit status: 0 on success. */
 function run(program, args, cwd = root) {
   const { status, error } = spawnSync(program, args, {
     cwd,
-    // With it `npm` would leave out what builds the page, and a test would have it built for developers.
+    // With "production", `npm` would leave out the build tools; with "test", the page would be built for development.
     env: { ...process.env, NODE_ENV: undefined },
     stdio: 'inherit',
     shell: process.platform === 'win32',
@@ -52,7 +52,7 @@ const tools = {
   vitest: 'vitest/vitest.mjs',
 };
 
-/** Runs a tool that the project has installed, and ends this program when that fails. */
+/** Runs a tool from the installed packages, and ends this program if it fails. */
 export function tool(name, ...args) {
   endUnless0(tryTool(name, ...args));
 }

@@ -18,7 +18,7 @@ beforeEach(() => {
 });
 afterEach(() => rmSync(project, { recursive: true }));
 
-/** Starts this version with an `npm` that lays down its packages and then ends like this. Answers how that went. */
+/** Installs this version with a fake `npm` that writes the packages, then runs `ending`. Returns the exit status. */
 async function start(version, ending) {
   writeFileSync(inProject('package-lock.json'), version);
   const npm = `#!/bin/sh\nmkdir node_modules && cp package-lock.json node_modules/version\n${ending}\n`;
@@ -32,7 +32,7 @@ async function start(version, ending) {
 test.each([
   ['without a connection', 'exit 1'],
   ['that is ended in the middle', 'kill -9 $PPID'],
-])('an update %s leaves the packages of before', async (_, ending) => {
+])('an update %s leaves the previous packages in place', async (_, ending) => {
   expect(await start('old', 'exit 0')).toBe(0);
   expect(await start('new', ending)).not.toBe(0);
   expect(installedVersion()).toBe('old');
@@ -48,7 +48,7 @@ test('two programs that start at once on a fresh clone do not disturb each other
   expect(installedVersion()).toBe('new');
 });
 
-test('a build that the system ends leaves the shop open with the version before', async () => {
+test('the shop opens with the previous version when the system kills a build', async () => {
   const files = {
     'package-lock.json': 'new',
     'node_modules/.installed-lock': 'new',

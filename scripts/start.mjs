@@ -8,7 +8,7 @@ if (tryInstall() !== 0 || tryBuild() !== 0) {
 endWithNpm();
 await import('../dist/server/main.js');
 
-/** Whoever ends `npm` means the shop, but npm's signal reaches only the shell between them. */
+/** Ends the server when `npm` is ended: npm's signal reaches only the shell between them, so this watches the shell. */
 function endWithNpm() {
   if (!process.env.npm_lifecycle_event) return;
   const shell = process.ppid;

@@ -9,12 +9,12 @@ process.env.CHROMIUM = findChromium();
 const outcome = `${root}dist/tests.json`;
 process.env.TEST_OUTCOME = outcome;
 
-/** Without these no test runs, and the last line says so as it does for tests. */
+/** While the checks run, an exit means that one failed. The last line then says so in the words of a test run. */
 let checking = true;
 process.on('exit', () => checking && console.log('0 passed, 1 failed'));
 tool('tsc');
 tool('biome', 'check', '--error-on-warnings');
-// What nothing uses any more.
+// Reports unused files, exports and dependencies.
 tool('knip');
 build();
 checking = false;
@@ -22,7 +22,7 @@ rmSync(outcome, { force: true });
 const status = tryTool('vitest', 'run', ...process.argv.slice(2));
 process.exit(status && (runAgain() ?? status));
 
-/** A machine that stalls for seconds looks like a fault in a browser. What fails once more, by itself, is one. */
+/** Retries failed browser tests separately, because a machine that stalls for seconds can fail them, too. */
 function runAgain() {
   const { onlyInBrowser, files, passed } = existsSync(outcome) ? JSON.parse(readFileSync(outcome, 'utf8')) : {};
   if (!onlyInBrowser || files.length > 5) return;
