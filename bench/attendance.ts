@@ -26,11 +26,18 @@ export async function attendanceFigures({ server, ask }: BenchShop): Promise<Fig
   const scan = await median((run) => ask('POST', '/api/attendance-scan', { barcode: `clerk-${run + 1}` }), 100);
   const unit = 'ms';
   return [
-    { name: "last 1,000 of a month's time records", took: list, beside: listed, unit, against: 'bare', wanted: '2 ×' },
+    {
+      name: "last 1,000 of a month's time records",
+      took: list,
+      baseline: listed,
+      unit,
+      against: 'bare',
+      wanted: '2 ×',
+    },
     {
       name: `the month of ${STAFF} staff, summed up`,
       took: summary,
-      beside: summed,
+      baseline: summed,
       unit,
       against: 'bare',
       wanted: '2 ×',
@@ -38,7 +45,7 @@ export async function attendanceFigures({ server, ask }: BenchShop): Promise<Fig
     {
       name: 'a badge at the time clock',
       took: scan,
-      beside: 0,
+      baseline: 0,
       unit,
       against: 'until it is answered',
       wanted: '16 ms',

@@ -21,7 +21,7 @@ export async function closeFigures(shop: BenchShop): Promise<Figure[]> {
       {
         name: 'the close shows what the shift has sold',
         took: times.sort((a, b) => a - b)[3]!,
-        beside: 0,
+        baseline: 0,
         unit: 'ms',
         against: `with ${SALES} sales`,
         wanted: '300 ms',

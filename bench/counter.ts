@@ -14,36 +14,36 @@ export async function counterFigures(folder: string): Promise<Figure[]> {
   try {
     const till = await openTill(server.url, 'counter');
     const slowest = (path: string) => slowestSale(till, () => till('GET', path, undefined, PACKED));
-    const beside = { beside: 0, unit: 'ms', against: '', wanted: '50 ms' } as const;
+    const limit = { baseline: 0, unit: 'ms', against: '', wanted: '50 ms' } as const;
     const phone = await bindPhone(server.phoneUrl, 'new phone');
     return [
       {
         name: 'start on a database that is up to date',
         took: start,
-        beside: node,
+        baseline: node,
         unit: 'ms',
         against: 'node -e 0',
         wanted: '500 ms more',
       },
-      { name: 'slowest sale while a month of sales is read', took: await slowest(salesOf(30)), ...beside },
-      { name: 'slowest sale while a year of sales is read', took: await slowest(salesOf(365)), ...beside },
+      { name: 'slowest sale while a month of sales is read', took: await slowest(salesOf(30)), ...limit },
+      { name: 'slowest sale while a year of sales is read', took: await slowest(salesOf(365)), ...limit },
       {
         name: 'slowest sale while a till loads its products',
         took: await slowest('/api/products?stock=false'),
-        ...beside,
+        ...limit,
       },
-      { name: 'slowest sale while the shop is exported', took: await slowest('/api/export/all'), ...beside },
+      { name: 'slowest sale while the shop is exported', took: await slowest('/api/export/all'), ...limit },
       {
         name: 'slowest sale while a new phone fetches the shop',
         took: await slowestSale(till, phone.fetchAll),
-        ...beside,
+        ...limit,
       },
-      { name: "slowest sale while the fund's years are listed", took: await slowest('/api/fund/entries'), ...beside },
+      { name: "slowest sale while the fund's years are listed", took: await slowest('/api/fund/entries'), ...limit },
       ...(await cashierFigures(till, await openTill(server.url, 'office'))),
       {
         name: 'sales of five lines that are stored',
         took: await salesPerSecond(server),
-        beside: 0,
+        baseline: 0,
         unit: 'per s',
         against: `${TILLS} tills and ${PHONES} phones connected`,
         wanted: '100 per s',
@@ -75,7 +75,7 @@ async function cashierFigures(till: Ask, owner: Ask): Promise<Figure[]> {
     const alone = await median(wait, 8);
     const took = await medianBeside([year, year], wait, 8);
     const against = 'while no owner reads a year';
-    figures.push({ name: `${name}, while one does`, took, beside: alone, unit: 'ms', against, wanted: '2 ×' });
+    figures.push({ name: `${name}, while one does`, took, baseline: alone, unit: 'ms', against, wanted: '2 ×' });
   }
   return figures;
 }

@@ -20,11 +20,18 @@ export async function customerDisplayFigures({ ask }: BenchShop): Promise<Figure
   const against = `${ADS} ads of 1 MB`;
   const unit = 'KB';
   return [
-    { name: 'customer display, nothing new', took: again.text.length / 1024, beside: 0, unit, against, wanted: '0 KB' },
+    {
+      name: 'customer display, nothing new',
+      took: again.text.length / 1024,
+      baseline: 0,
+      unit,
+      against,
+      wanted: '0 KB',
+    },
     {
       name: 'the same after an ad was moved',
       took: moved.text.length / 1024,
-      beside: 0,
+      baseline: 0,
       unit,
       against,
       wanted: '5 KB',

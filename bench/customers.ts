@@ -17,7 +17,7 @@ export async function customerFigures(shop: BenchShop): Promise<Figure[]> {
     {
       name: 'list of 5,000 customers and what they owe',
       took: list,
-      beside: rows,
+      baseline: rows,
       unit: 'ms',
       against: 'its bare statements, 60,000 ledger rows',
       wanted: '2 ×',
@@ -40,7 +40,7 @@ async function slowestKey(shop: BenchShop): Promise<Figure> {
   return {
     name: 'slowest key in the search of customers',
     took: Math.max(...keys),
-    beside: 0,
+    baseline: 0,
     unit: 'ms',
     against: `of script, ${drawn} rows drawn`,
     wanted: '16 ms, 40 rows',
@@ -74,7 +74,7 @@ async function pickerFigure(shop: BenchShop): Promise<Figure> {
   return {
     name: 'opening a payment with 5,000 to pick from',
     took: credit,
-    beside: cash,
+    baseline: cash,
     unit: 'ms',
     against: 'of script for cash',
     wanted: '16 ms more',

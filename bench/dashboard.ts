@@ -22,11 +22,11 @@ export async function dashboardFigures({ server: { database }, ask }: BenchShop)
   const passOfYear = await median(() => bareLines.ask('GET', '/'), 4);
   bareLines.close();
   return [
-    { name: 'dashboard of a day', took: day, beside: 0, unit: 'ms', against: '', wanted: '100 ms' },
+    { name: 'dashboard of a day', took: day, baseline: 0, unit: 'ms', against: '', wanted: '100 ms' },
     {
       name: "a page of a year's sales",
       took: await report('orders?skip=50000&most=25'),
-      beside: 0,
+      baseline: 0,
       unit: 'ms',
       against: '',
       wanted: '100 ms',
@@ -34,7 +34,7 @@ export async function dashboardFigures({ server: { database }, ask }: BenchShop)
     {
       name: 'dashboard of a month',
       took: month,
-      beside: pass,
+      baseline: pass,
       unit: 'ms',
       against: 'one pass over its lines',
       wanted: '3 ×',
@@ -42,7 +42,7 @@ export async function dashboardFigures({ server: { database }, ask }: BenchShop)
     {
       name: 'dashboard of a year',
       took: allYear,
-      beside: passOfYear,
+      baseline: passOfYear,
       unit: 'ms',
       against: 'one pass over its lines',
       wanted: '3 ×',
@@ -50,7 +50,7 @@ export async function dashboardFigures({ server: { database }, ask }: BenchShop)
     {
       name: 'books of a year',
       took: await median(() => ask('GET', `/api/books/report?${year}`), 4),
-      beside: passOfYear,
+      baseline: passOfYear,
       unit: 'ms',
       against: 'one pass over its lines',
       wanted: '3 ×',
@@ -58,7 +58,7 @@ export async function dashboardFigures({ server: { database }, ask }: BenchShop)
     {
       name: 'own report: a year of sales by day',
       took: await report('sales-report?group=day'),
-      beside: hours,
+      baseline: hours,
       unit: 'ms',
       against: 'one pass over its sales',
       wanted: '5 ×',
@@ -66,7 +66,7 @@ export async function dashboardFigures({ server: { database }, ask }: BenchShop)
     {
       name: 'own report: the first sales of a year',
       took: await report('sales-report?most=100'),
-      beside: hours,
+      baseline: hours,
       unit: 'ms',
       against: 'one pass over its sales',
       wanted: '1 ×',

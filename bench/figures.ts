@@ -2,19 +2,19 @@
 export interface Figure {
   name: string;
   took: number;
-  beside: number;
+  baseline: number;
   unit: 'ms' | 'KB' | 'per s';
-  /** What `beside` was measured with, or a note on the figure. */
+  /** What `baseline` was measured with, or a note on the figure. */
   against: string;
-  /** The limit for `took`: "3 ×" is three times `beside`. Without a `beside` it is an amount, such as "16 ms". */
+  /** The limit for `took`: "3 ×" is three times `baseline`. Without a `baseline` it is an amount, such as "16 ms". */
   wanted: string;
 }
 
 export function print(title: string, figures: Figure[]): void {
   console.log(`\n${title}`);
-  for (const { name, took, beside, unit, against, wanted } of figures) {
-    const ratio = beside ? `${(took / beside).toFixed(1)} ×` : '';
-    const bare = beside ? `${written(beside)} ${unit} ${against}` : against;
+  for (const { name, took, baseline, unit, against, wanted } of figures) {
+    const ratio = baseline ? `${(took / baseline).toFixed(1)} ×` : '';
+    const bare = baseline ? `${written(baseline)} ${unit} ${against}` : against;
     console.log(
       `  ${name.padEnd(46)} ${`${written(took)} ${unit}`.padStart(11)} ${ratio.padStart(8)}  ${bare} (${wanted})`,
     );

@@ -22,7 +22,7 @@ export async function inventoryFigures(shop: BenchShop): Promise<Figure[]> {
     {
       name: 'slowest key in the search of 20,000 products',
       took: Math.max(...keys),
-      beside: 0,
+      baseline: 0,
       unit: 'ms',
       against: `of script, ${drawn} rows drawn`,
       wanted: '16 ms, 40 rows',
@@ -30,7 +30,7 @@ export async function inventoryFigures(shop: BenchShop): Promise<Figure[]> {
     {
       name: `import of ${ROWS} rows`,
       took: imported,
-      beside: sent,
+      baseline: sent,
       unit: 'ms',
       against: 'bare requests of a browser',
       wanted: '2 ×',

@@ -29,7 +29,7 @@ export async function orderFigures({ server, ask }: BenchShop): Promise<Figure[]
     {
       name: `sales history of one day, ${orders.length} sales`,
       took: await median(() => page(ofDay)),
-      beside: bareDay,
+      baseline: bareDay,
       unit: 'ms',
       against: 'its bare statement over HTTP',
       wanted: '2 ×',
@@ -37,7 +37,7 @@ export async function orderFigures({ server, ask }: BenchShop): Promise<Figure[]
     {
       name: 'a search through all 200,000 sales',
       took: await median(() => page('search=ord-1999'), 10),
-      beside: search,
+      baseline: search,
       unit: 'ms',
       against: 'its bare statement over HTTP',
       wanted: '4 ×, beside the tills',

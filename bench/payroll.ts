@@ -12,7 +12,7 @@ export async function payrollFigures(shop: BenchShop): Promise<Figure[]> {
   const path = `/api/attendance/payroll?asOf=${period('10')}`;
   const listed = await median(() => shop.ask('GET', `${path}&dailyBreakdown=false`), 20);
   const printed = await median(() => shop.ask('GET', path), 20);
-  const beside = await medianOfReads(database, [period('01'), period('15')]);
+  const baseline = await medianOfReads(database, [period('01'), period('15')]);
   const report: unknown = JSON.parse((await shop.ask('GET', path)).text);
   const besidePapers = await medianOfReads(database, [period('01'), period('15')], report);
   const year = await median(() => shop.ask('GET', `/api/thirteenth-month?year=${YEAR}`), 5);
@@ -26,17 +26,17 @@ export async function payrollFigures(shop: BenchShop): Promise<Figure[]> {
   const unit = 'ms';
   const against = 'its bare reads over HTTP';
   return [
-    { name: `payroll of ${STAFF} staff for half a month`, took: listed, beside, unit, against, wanted: '3 ×' },
+    { name: `payroll of ${STAFF} staff for half a month`, took: listed, baseline, unit, against, wanted: '3 ×' },
     {
       name: 'the same with all that papers tell',
       took: printed,
-      beside: besidePapers,
+      baseline: besidePapers,
       unit,
       against: 'the reads, and an answer as long',
       wanted: '3 ×',
     },
-    { name: 'their 13th month, of a whole year', took: year, beside: readsOfYear, unit, against, wanted: '3 ×' },
-    { name: 'a sale meanwhile', took: meanwhile, beside: alone, unit, against: 'a sale alone', wanted: '2 ×' },
+    { name: 'their 13th month, of a whole year', took: year, baseline: readsOfYear, unit, against, wanted: '3 ×' },
+    { name: 'a sale meanwhile', took: meanwhile, baseline: alone, unit, against: 'a sale alone', wanted: '2 ×' },
   ];
 }
 

@@ -44,13 +44,20 @@ export async function phoneFigures({ server }: BenchShop): Promise<Figure[]> {
 
     const against = 'on this machine';
     return [
-      { name: 'first start, nothing stored yet', took: firstStart, beside: 0, unit: 'ms', against, wanted: '4000 ms' },
-      { name: 'from binding to selling', took: firstSale, beside: 0, unit: 'ms', against, wanted: '20000 ms' },
-      { name: 'first pull of the large shop', took: firstPull, beside: 0, unit: 'ms', against, wanted: '60000 ms' },
+      {
+        name: 'first start, nothing stored yet',
+        took: firstStart,
+        baseline: 0,
+        unit: 'ms',
+        against,
+        wanted: '4000 ms',
+      },
+      { name: 'from binding to selling', took: firstSale, baseline: 0, unit: 'ms', against, wanted: '20000 ms' },
+      { name: 'first pull of the large shop', took: firstPull, baseline: 0, unit: 'ms', against, wanted: '60000 ms' },
       {
         name: 'opening again until one of 20,000 products is found',
         took: middle(reopened),
-        beside: 0,
+        baseline: 0,
         unit: 'ms',
         against: 'without a connection',
         wanted: '2000 ms',
@@ -58,7 +65,7 @@ export async function phoneFigures({ server }: BenchShop): Promise<Figure[]> {
       {
         name: 'slowest key in the search of the till',
         took: Math.max(...keys),
-        beside: 0,
+        baseline: 0,
         unit: 'ms',
         against: 'of script',
         wanted: '16 ms',
@@ -66,7 +73,7 @@ export async function phoneFigures({ server }: BenchShop): Promise<Figure[]> {
       {
         name: 'sale of five lines',
         took: middle(await sell(page, 40)),
-        beside: 0,
+        baseline: 0,
         unit: 'ms',
         against: 'without a connection',
         wanted: '150 ms',

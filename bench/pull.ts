@@ -19,7 +19,7 @@ export async function pullFigures({ ask }: BenchShop): Promise<Figure[]> {
     {
       name: 'second pull after 200 sales, nothing new',
       took: nothingNew,
-      beside: 0,
+      baseline: 0,
       unit: 'KB',
       against: 'uncompressed',
       wanted: '5 KB',

@@ -24,7 +24,7 @@ async function screen(shop: BenchShop): Promise<Figure[]> {
     await page.getByLabel('Add a product').focus();
   });
   await close();
-  const figure = { beside: 0, unit: 'ms' } as const;
+  const figure = { baseline: 0, unit: 'ms' } as const;
   return [
     { ...figure, name: 'all purchase orders', took: all, against: `of script, ${drawn} drawn`, wanted: '50 ms, 20' },
     { ...figure, name: 'new order with 20,000 products', took: form, against: 'of script', wanted: '100 ms' },
@@ -41,9 +41,9 @@ async function listsOfOrders({ server, ask }: BenchShop): Promise<Figure[]> {
   ]);
   const whole = await median(() => ask('GET', '/api/purchase-orders'), 15);
   const brief = await median(() => ask('GET', '/api/purchase-orders?brief=true'), 15);
-  const beside = await median(() => bare.ask('GET', '/'), 15);
+  const baseline = await median(() => bare.ask('GET', '/'), 15);
   bare.close();
-  const figure = { beside, unit: 'ms', against: 'two bare statements over HTTP' } as const;
+  const figure = { baseline, unit: 'ms', against: 'two bare statements over HTTP' } as const;
   return [
     { ...figure, name: 'list of 6,500 purchase orders', took: whole, wanted: '2 ×' },
     { ...figure, name: 'the same as the screen shows it', took: brief, wanted: '0.3 ×' },
@@ -75,12 +75,12 @@ async function largeDelivery({ server, ask }: BenchShop): Promise<Figure> {
     }),
   );
   const took = await median(receive, RUNS);
-  const beside = await median(() => bare.ask('POST', '/'), RUNS);
+  const baseline = await median(() => bare.ask('POST', '/'), RUNS);
   bare.close();
   return {
     name: `delivery of ${LINES} lines`,
     took,
-    beside,
+    baseline,
     unit: 'ms',
     against: 'its bare statements over HTTP',
     wanted: '3 ×',

@@ -32,7 +32,14 @@ export async function saleFigures({ server: { database }, ask }: BenchShop): Pro
   const bare = await median(() => bareSale.ask('POST', '/', {}), 500);
   bareSale.close();
   return [
-    { name: 'sale of five lines', took: sale, beside: bare, unit: 'ms', against: 'its bare statements', wanted: '3 ×' },
+    {
+      name: 'sale of five lines',
+      took: sale,
+      baseline: bare,
+      unit: 'ms',
+      against: 'its bare statements',
+      wanted: '3 ×',
+    },
   ];
 }
 

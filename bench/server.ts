@@ -20,9 +20,16 @@ export async function serverFigures({ server, ask }: BenchShop): Promise<Figure[
   if (refused) throw new Error(`${refused} of 500 requests at once were not answered`);
 
   return [
-    { name: 'who am I', took: me, beside: point, unit: 'ms', against: 'one point read over HTTP', wanted: '2 ×' },
-    { name: '500 requests at once', took: crowd, beside: 0, unit: 'ms', against: 'all answered', wanted: 'no error' },
-    { name: 'first load of the sign-in page', took: firstLoad(), beside: 0, unit: 'KB', against: '', wanted: '200 KB' },
+    { name: 'who am I', took: me, baseline: point, unit: 'ms', against: 'one point read over HTTP', wanted: '2 ×' },
+    { name: '500 requests at once', took: crowd, baseline: 0, unit: 'ms', against: 'all answered', wanted: 'no error' },
+    {
+      name: 'first load of the sign-in page',
+      took: firstLoad(),
+      baseline: 0,
+      unit: 'KB',
+      against: '',
+      wanted: '200 KB',
+    },
   ];
 }
 

@@ -30,13 +30,13 @@ export async function stockTakeFigures(shop: BenchShop): Promise<Figure[]> {
       }
     }),
   );
-  const beside = await timeOf(() => bare.ask('POST', '/', {}));
+  const baseline = await timeOf(() => bare.ask('POST', '/', {}));
   bare.close();
   return [
     {
       name: `commit of ${COUNTED} counted products`,
       took,
-      beside,
+      baseline,
       unit: 'ms',
       against: 'its bare statements',
       wanted: '3 ×',
@@ -44,7 +44,7 @@ export async function stockTakeFigures(shop: BenchShop): Promise<Figure[]> {
     {
       name: `slowest key of a count among ${products.length} products`,
       took: key.script,
-      beside: 0,
+      baseline: 0,
       unit: 'ms',
       against: `of script, ${key.rows} row redrawn`,
       wanted: '16 ms, 1 row',

@@ -33,7 +33,7 @@ export async function tillFigures(shop: BenchShop): Promise<Figure[]> {
       {
         name: 'opening again until the first scan is possible',
         took: middle(opened),
-        beside: 0,
+        baseline: 0,
         unit: 'ms',
         against: 'with 20,000 products',
         wanted: '1000 ms',
@@ -41,7 +41,7 @@ export async function tillFigures(shop: BenchShop): Promise<Figure[]> {
       {
         name: `scan into a cart of ${LINES} lines`,
         took: middle(scans),
-        beside: 0,
+        baseline: 0,
         unit: 'ms',
         against: 'of script',
         wanted: '16 ms',
@@ -49,7 +49,7 @@ export async function tillFigures(shop: BenchShop): Promise<Figure[]> {
       {
         name: 'slowest key in the search of 20,000 products',
         took: Math.max(...keys),
-        beside: 0,
+        baseline: 0,
         unit: 'ms',
         against: `of script, ${drawn} rows drawn`,
         wanted: '16 ms, 40 rows',
@@ -57,7 +57,7 @@ export async function tillFigures(shop: BenchShop): Promise<Figure[]> {
       {
         name: '100 lines priced with 50 promotions',
         took: await priceLongCart(),
-        beside: 0,
+        baseline: 0,
         unit: 'ms',
         against: 'half of them bundles',
         wanted: '1 ms',

@@ -1,7 +1,7 @@
 import { existsSync, readdirSync, readFileSync, statSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { replaceFolder, root } from './folders.mjs';
-import { endUnless0, tryTool } from './install.mjs';
+import { exitOnFailure, tryTool } from './install.mjs';
 
 /** Contains the settings that were built into the page. Its date is the start of the build. */
 const stamp = `${root}dist/built`;
@@ -15,7 +15,7 @@ export const isBuilt = () => existsSync(stamp);
 
 /** Builds page and server when they are missing or older than their sources. */
 export function build() {
-  endUnless0(tryBuild());
+  exitOnFailure(tryBuild());
 }
 
 /** Builds like `build`. Returns 0 on success; after a failure the previous build is still there. */

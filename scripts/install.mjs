@@ -8,7 +8,7 @@ const installedLock = '/.installed-lock';
 
 /** Installs the packages on a fresh clone, and again when the lock file has changed. */
 export function install() {
-  endUnless0(tryInstall());
+  exitOnFailure(tryInstall());
 }
 
 /** Installs like `install`. Returns 0 on success. After a failure, even a kill, the previous packages still work. */
@@ -53,14 +53,14 @@ const tools = {
 };
 
 /** Runs a tool from the installed packages, and ends this program if it fails. */
-export function tool(name, ...args) {
-  endUnless0(tryTool(name, ...args));
+export function runTool(name, ...args) {
+  exitOnFailure(tryTool(name, ...args));
 }
 
 export function tryTool(name, ...args) {
   return run(process.execPath, [`${packages}/${tools[name]}`, ...args]);
 }
 
-export function endUnless0(status) {
+export function exitOnFailure(status) {
   if (status !== 0) process.exit(status);
 }

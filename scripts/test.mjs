@@ -2,7 +2,7 @@ import { existsSync, readFileSync, rmSync } from 'node:fs';
 import { build } from './build.mjs';
 import { findChromium } from './chromium.mjs';
 import { root } from './folders.mjs';
-import { install, tool, tryTool } from './install.mjs';
+import { install, runTool, tryTool } from './install.mjs';
 
 install();
 process.env.CHROMIUM = findChromium();
@@ -12,10 +12,10 @@ process.env.TEST_OUTCOME = outcome;
 /** While the checks run, an exit means that one failed. The last line then says so in the words of a test run. */
 let checking = true;
 process.on('exit', () => checking && console.log('0 passed, 1 failed'));
-tool('tsc');
-tool('biome', 'check', '--error-on-warnings');
+runTool('tsc');
+runTool('biome', 'check', '--error-on-warnings');
 // Reports unused files, exports and dependencies.
-tool('knip');
+runTool('knip');
 build();
 checking = false;
 rmSync(outcome, { force: true });
