@@ -14,19 +14,22 @@ export default function CheckPriceModal({ onClose }: { onClose: () => void }) {
   return <PriceDialog products={data} missing={failure} onClose={onClose} />;
 }
 
-/** The same for the given products. */
+/** Looks up prices among the given products. */
 export function PriceDialog({
   products,
   missing,
   onClose,
 }: {
   products: readonly ProductRecord[] | undefined;
-  /** Stands in place of products that did not load. */
+  /** Shown in place of the products if they couldn't be loaded. */
   missing?: ReactNode;
   onClose: () => void;
 }) {
   const [text, setText] = useState('');
-  /** Then it is not searched for: it may be a part of another product's barcode. */
+  /**
+   * Whether the text was scanned. A scan has to match a whole barcode, because it may also be a part of another
+   * product's.
+   */
   const [isScan, setIsScan] = useState(false);
 
   function onKeyDown({ key, currentTarget, nativeEvent }: KeyboardEvent<HTMLInputElement>) {

@@ -6,7 +6,7 @@ import { devicePlatform } from '../shell/platform.ts';
 
 type PhotoProps = ComponentProps<'img'> & { src: string };
 
-/** The photo of a product: itself, or the link that a list has in its place. */
+/** Shows the photo of a product. `src` is its data, or the link that a product list has instead. */
 export function Photo(props: PhotoProps) {
   const product = LINK.exec(props.src)?.[1];
   return product && devicePlatform() === 'mobile' ? (
@@ -20,7 +20,7 @@ const LINK = /^(\/api\/products\/\d+)\/photo\b/;
 
 const Picture = (props: ComponentProps<'img'>) => <img alt="" {...props} />;
 
-/** The browser itself can't ask a phone's engine. */
+/** Reads the photo from the phone's engine. The browser can't do that for the link of an image. */
 function PhotoOfEngine({ product, src, ...rest }: PhotoProps & { product: string }) {
   const { data } = useQuery({ queryKey: ['photo', src], queryFn: () => get<ProductRecord>(product) });
   return <Picture src={data?.imageUrl ?? undefined} {...rest} />;

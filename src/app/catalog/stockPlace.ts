@@ -9,7 +9,10 @@ import { useAuth } from '../shell/auth.ts';
 import { useBranches } from '../store/api.ts';
 import { useStockAt } from './api.ts';
 
-/** Where the stock lies that stands with a product: "503 in stock", or "503 in all branches" while this one may have none. */
+/**
+ * The words after a product's stock: "503 in stock", or "503 in all branches" if there are several, because this branch
+ * may have none.
+ */
 export function useStockPlace(): string {
   const { data: branches = [] } = useBranches();
   return branches.length > 1 ? 'in all branches' : 'in stock';
@@ -19,18 +22,18 @@ export function useStockPlace(): string {
 export const LOCKED_TO_BRANCH = 'This device is locked to this branch. An admin can change that.';
 
 export interface Shelf {
-  /** None while there is only one, or the usual one is not known yet. */
+  /** Undefined if the shop has only one branch, and until the usual branch is known. */
   branchId: number | undefined;
-  /** Undefined until it is read: then nothing can be typed over it. */
+  /** Undefined until it has loaded. Until then nobody can change it. */
   stock: number | undefined;
-  /** Which one it is: "(Plaza only)". */
+  /** The name of the shelf: "(Plaza only)". */
   beside?: string;
   hint?: string;
 }
 
 /**
- * The shelf that a dialog shows and changes: that of the branch on the page, or of the usual one while the page shows all.
- * A new product lies on none yet.
+ * The shelf that a dialog shows and changes: that of the branch on the page, or of the usual branch if the page shows
+ * all. A new product has no shelf yet, so its stock is 0.
  */
 export function useShelf(product: ProductRecord | undefined, shownBranchId: number | undefined): Shelf {
   const { data: branches } = useBranches();
@@ -49,8 +52,8 @@ export function useShelf(product: ProductRecord | undefined, shownBranchId: numb
 }
 
 /**
- * The usual branch, once all is heard that decides which one it is. It stays while the dialog is open: what was typed for
- * one shelf is for no other.
+ * The usual branch, as soon as everything that decides it has loaded. It then stays the same while the dialog is open,
+ * because a typed stock belongs to one shelf.
  */
 export function useFirstUsualBranch(): Branch | undefined {
   const usual = useUsualBranch();
@@ -62,8 +65,8 @@ export function useFirstUsualBranch(): Branch | undefined {
 }
 
 /**
- * Whose stock a dialog changes, and its words for that: the branch that the page shows, or the usual one while it shows all.
- * No words while there is only one.
+ * The branch whose stock a dialog changes: the one on the page, or the usual branch if the page shows all. `note` says
+ * so in words; it is missing if there is only one branch.
  */
 export function useChangedStock(shownBranchId: number | undefined): {
   branchId: number | undefined;
@@ -77,8 +80,8 @@ export function useChangedStock(shownBranchId: number | undefined): {
 }
 
 /**
- * The branch that is meant when nobody names one: where the device stands, else where the person works, else the main one.
- * Nothing while there is only one.
+ * The branch to use if nobody chooses one: that of the device or its register, otherwise that of the user, otherwise
+ * the main branch. Undefined if there is only one branch.
  */
 export function useUsualBranch(): Branch | undefined {
   const { data: branches = [] } = useBranches();

@@ -20,7 +20,7 @@ export const usePurchaseOrders = () =>
     queryKey: ['purchaseOrders'],
     queryFn: async () => (await get<(ListedOrder | PurchaseOrder)[]>(`${ORDERS}?brief=true`)).map(listed),
   });
-/** All there is to know of one; of a new one nothing is. */
+/** One order with all its details. A new order has no id, so nothing is read. */
 export const usePurchaseOrder = (id: number | undefined) =>
   useQuery({
     queryKey: ['purchaseOrders', id],
@@ -34,32 +34,35 @@ export async function readPurchaseOrder(id: number | undefined): Promise<Purchas
   return order;
 }
 
-/** The desktop shell's own server answers all orders, and the whole of each, whatever it is asked for. */
+/** The desktop shell's own server ignores `brief` and `id`: it always sends all orders with all their details. */
 const listed = (order: ListedOrder | PurchaseOrder): ListedOrder =>
   'items' in order ? { ...order, itemCount: order.items.length } : order;
 
 export const createPurchaseOrder = (form: PurchaseOrderForm) => post<PurchaseOrder>(ORDERS, form);
 export const updatePurchaseOrder = (id: number, form: PurchaseOrderForm) => put<PurchaseOrder>(`${ORDERS}/${id}`, form);
 
-/** An order as the screen shows it: what was asked about it is refused once it is another. */
+/** The state of an order that the screen shows. The server refuses a step if this state has changed since. */
 export type ShownOrder = Pick<PurchaseOrder, 'id' | 'status' | 'amountPaid'>;
 
 export const markPurchaseOrderOrdered = ({ id, status: shownStatus }: ShownOrder) =>
   patch<PurchaseOrder>(`${ORDERS}/${id}/status`, { status: 'ordered', shownStatus });
-/** What has come can then be corrected, or more can come. */
+/** Reopens a received order, so that its received goods can be corrected or more can be received. */
 export const reopenPurchaseOrder = ({ id, status: shownStatus, receivedItems }: PurchaseOrder) =>
   patch<PurchaseOrder>(`${ORDERS}/${id}/status`, {
     status: receivedItems?.length ? 'partially_received' : 'ordered',
     shownStatus,
   });
-/** What is still owed for its goods is written off, as the screen has said. */
+/**
+ * Cancels an order and writes off what is still owed for its goods. `shownOwed` is that amount as the screen has shown
+ * it.
+ */
 export const cancelPurchaseOrder = ({ id, status: shownStatus }: ShownOrder, shownOwed: number) =>
   patch<PurchaseOrder>(`${ORDERS}/${id}/status`, { status: 'cancelled', shownStatus, shownOwed });
 export const deletePurchaseOrder = ({ id, status: shownStatus, amountPaid: shownPaid }: ShownOrder) =>
   remove(`${ORDERS}/${id}`, { shownStatus, shownPaid });
 export const markPurchaseOrderComplete = ({ id, status: shownStatus }: ShownOrder) =>
   post<PurchaseOrder>(`${ORDERS}/${id}/mark-complete`, { shownStatus });
-/** Nothing more will come. */
+/** Closes an order for which nothing more will be delivered. */
 export const closePurchaseOrderPartial = ({ id, status: shownStatus }: ShownOrder) =>
   post<PurchaseOrder>(`${ORDERS}/${id}/close-partial`, { shownStatus });
 
@@ -73,7 +76,7 @@ export const convertExpenseToPurchaseOrder = (form: ConversionForm) =>
 
 export const receivePurchaseOrder = (id: number, form: ReceiveForm) =>
   post<PurchaseOrder>(`${ORDERS}/${id}/receive`, form);
-/** The submitted goods come into stock; the order stays open. */
+/** Adds the submitted goods to the stock. The order stays open. */
 export const approvePurchaseOrderReceive = ({ id, pendingReceiveAt: submittedAt }: PurchaseOrder) =>
   post<PurchaseOrder>(`${ORDERS}/${id}/approve-receive`, { submittedAt, markComplete: false });
 export const rejectPurchaseOrderReceive = ({ id, pendingReceiveAt: submittedAt }: PurchaseOrder, reason: string) =>
@@ -100,6 +103,6 @@ export const createRecurringBill = (form: RecurringBillForm) => post<RecurringBi
 export const updateRecurringBill = (id: number, form: Partial<RecurringBillForm>) =>
   put<RecurringBill>(`${BILLS}/${id}`, form);
 export const deactivateRecurringBill = (id: number) => put<RecurringBill>(`${BILLS}/${id}/deactivate`);
-/** Makes an expense of each month that is due. */
+/** Creates an expense for each month that is due. */
 export const generateRecurringBill = (id: number) =>
   post<{ generated: unknown[]; bill: RecurringBill }>(`${BILLS}/${id}/generate`);

@@ -1,10 +1,11 @@
 import { createContext, type ReactNode, useContext } from 'react';
 
-/** A dialog of the screen, given what closes it. */
+/** Renders a dialog. It calls `close` when it is done. */
 export type OpenedDialog = (close: () => void) => ReactNode;
 
 /**
- * The page holds what is open: a card goes out of sight when its order changes elsewhere, and what is being typed stays.
+ * The page holds the open dialog, so that it stays with everything typed when its card disappears, because the order
+ * has changed elsewhere.
  *
  *     const open = useOpenDialog();
  *     open((close) => <PayDialog order={order} onClose={close} />);

@@ -26,7 +26,7 @@ import { PURCHASES_TOUR_STEPS } from './tour.ts';
 
 type Tab = 'overview' | 'pos' | 'expenses' | 'recurring';
 
-/** The purchasing desk: what was ordered, what has come, what is still to be paid, and what runs out. */
+/** The purchases page: orders, deliveries, payments, and products that run out. */
 export default function PurchasesPage() {
   const { may } = useAuth();
   const [tab, setTab] = useState<Tab>('pos');
@@ -39,16 +39,17 @@ export default function PurchasesPage() {
   });
   const [expenseFilter, setExpenseFilter] = useState(ALL_EXPENSES);
   const [isTopShown, toggleTop] = useTopSection();
-  // In an object: a function would be taken for one that makes the next state.
+  // Wrapped in an object, because React would call a plain function to get the next state.
   const [opened, setOpened] = useState<{ dialog: OpenedDialog }>();
   const [open] = useState(() => (dialog: OpenedDialog) => setOpened({ dialog }));
 
   const days = usePeriodDays(period);
   const orders = usePurchaseOrders();
-  // Only supervisors are told of these. Nobody else is shown a place for them: it would look as if there were none.
+  // Only managers and admins may read expenses and bills. Other people don't even see empty places for them, which
+  // would look as if there were none.
   const expenses = useRegisterExpenses(days, may('manageBuying'));
   const bills = useRecurringBills(may('manageBuying'));
-  const { data: suggestions = [], isLoading: isReckoning } = useReorderSuggestions(may('manageBuying'));
+  const { data: suggestions = [], isLoading: isLoadingSuggestions } = useReorderSuggestions(may('manageBuying'));
   const listed = expenses.data && listedExpenses(expenses.data, expenseFilter);
 
   const isOnApproval = orderFilter.queue === 'approval';
@@ -135,7 +136,7 @@ export default function PurchasesPage() {
             onApproval={showApproval}
           />
         )}
-        {isReckoning && <div className="h-55 phone:h-14.5 low:h-11.5 enlarged:h-11.5" />}
+        {isLoadingSuggestions && <div className="h-55 phone:h-14.5 low:h-11.5 enlarged:h-11.5" />}
         {suggestions.length > 0 && <ReorderSuggestionsPanel suggestions={suggestions} />}
         <Tabs label="Purchases" className="pur-main-tabs" tabs={tabs} chosen={tab} onChange={setTab}>
           <div className="space-y-3 pt-3">

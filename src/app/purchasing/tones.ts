@@ -11,6 +11,6 @@ export const statusTones: Record<PurchaseOrder['status'], Tone> = {
   expense: 'Info',
 };
 
-/** Less has come than was ordered, or more. */
+/** Red if less was received than ordered, green if it was more. */
 export const differenceTone = (received: number, ordered: number): string | false =>
   (received < ordered && 'text-danger') || (received > ordered && 'text-good');

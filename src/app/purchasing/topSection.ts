@@ -16,7 +16,7 @@ export function useTopSection(): [isShown: boolean, toggle: () => void] {
     try {
       localStorage.setItem(KEY, String(!isShown));
     } catch {
-      // It holds for this visit.
+      // Without storage, the choice lasts until the page is closed.
     }
   }
   return [isShown, toggle];

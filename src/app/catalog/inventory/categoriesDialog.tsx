@@ -17,7 +17,7 @@ import {
 } from '../../ui/index.ts';
 import { createCategory, deleteCategory, renameCategory, useCategories } from '../api.ts';
 
-/** The groups of products: new ones, other names, and away with those that nobody needs. */
+/** Adds, renames and deletes categories of products. */
 export function CategoriesDialog({ onClose }: { onClose: () => void }) {
   const categories = useCategories();
   const [name, setName] = useState('');
@@ -35,7 +35,7 @@ export function CategoriesDialog({ onClose }: { onClose: () => void }) {
         className="flex-wrap gap-2"
         obstacle={!name.trim() && 'Enter the name of the category.'}
         save={async (syncId) => {
-          // Whoever types another name after a lost answer wants both.
+          // After a lost answer, another name is a second category and not a retry.
           await createCategory({ name: name.trim(), syncId: `${syncId} ${name.trim()}` });
           await refresh('categories');
           setName('');
@@ -59,7 +59,7 @@ export function CategoriesDialog({ onClose }: { onClose: () => void }) {
                 {category.id === renamedId ? (
                   <Rename category={category} onClose={() => setRenamedId(undefined)} />
                 ) : (
-                  <Named
+                  <CategoryChip
                     {...category}
                     onRename={() => setRenamedId(category.id)}
                     onDelete={() => setDeleting(category)}
@@ -87,7 +87,7 @@ export function CategoriesDialog({ onClose }: { onClose: () => void }) {
   );
 }
 
-function Named({ name, onRename, onDelete }: Category & { onRename: () => void; onDelete: () => void }) {
+function CategoryChip({ name, onRename, onDelete }: Category & { onRename: () => void; onDelete: () => void }) {
   return (
     <span className={cx(look.pickedOne, 'bg-surface-2! text-ink!')}>
       <span className="truncate" title={name}>

@@ -27,7 +27,7 @@ import { SuppliersDialog } from './suppliersDialog.tsx';
 interface ChipRowProps {
   products: readonly ProductRecord[];
   stockOf: (product: ProductRecord) => number;
-  /** Whose stock the list shows; without one it is that of all branches. */
+  /** The branch whose stock the list shows. Undefined for all branches together. */
   branchId: number | undefined;
   counts: StockSummaryCounts;
   openPanels: ReadonlySet<PanelName>;
@@ -35,7 +35,7 @@ interface ChipRowProps {
   onExport: () => void;
 }
 
-/** The ways from the catalogue to all that belongs to it. Cashiers have one: they report what they find spoiled. */
+/** Buttons that open everything that belongs to the catalogue. Cashiers have only "Report Loss". */
 export function ChipRow(props: ChipRowProps) {
   const { may } = useAuth();
   const [dialog, setDialog] = useState<'categories' | 'suppliers' | 'loss' | 'import' | 'duplicates'>();

@@ -64,7 +64,7 @@ function Permanent() {
   return <Notice tone="Danger">Permanent. No undo. Applies to {where}.</Notice>;
 }
 
-/** What a phone deletes of its catalogue nobody else follows. */
+/** Whether only this device is affected. A phone that deletes its catalogue doesn't tell other devices. */
 const coversOneDevice = () => devicePlatform() === 'mobile';
 
 const modes = [

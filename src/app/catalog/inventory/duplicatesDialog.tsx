@@ -124,7 +124,7 @@ export function DuplicateProductsDialog({
   );
 }
 
-/** A longer group opens to its first three. */
+/** A group with more products than this shows only its first three until somebody opens it. */
 const SHORT_GROUP = 4;
 
 function Copies({

@@ -67,7 +67,7 @@ export const Filters = memo(function Filters({
   );
 });
 
-/** One of the shop's own lists, or all of them. */
+/** Chooses one category, supplier or branch, or all. */
 function SelectOne({
   label,
   all,
@@ -94,7 +94,7 @@ function SelectOne({
   );
 }
 
-/** Hides search and filters, or leads back to them; a filter that nobody sees is told by a word. */
+/** Hides or shows search and filters. Hidden filters still narrow the list, so the button then says "Filtered". */
 export function FiltersButton({
   areShown,
   areOn,

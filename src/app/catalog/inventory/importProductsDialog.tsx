@@ -35,14 +35,14 @@ export function ImportProductsDialog({
 
   async function choose({ target }: ChangeEvent<HTMLInputElement>) {
     const chosen = target.files?.[0];
-    // So that a file that has been mended meanwhile can be chosen again.
+    // Without this, a corrected file with the same name couldn't be chosen again.
     target.value = '';
     if (!chosen) return;
     setResult(undefined);
     setError('');
     const read = await readProductFile(chosen);
     setFile(read);
-    // As it is before the import: afterwards the shop has them all.
+    // Counted before the import, because afterwards the shop has all of these names.
     setKnown(countKnownNames(importable(read), products));
   }
 
@@ -51,7 +51,7 @@ export function ImportProductsDialog({
     const { signal: stop } = running.current;
     let shownAt = Number.NEGATIVE_INFINITY;
     const onProgress = (text: string, share: number) => {
-      // To draw each of hundreds of rows a second would take longer than to import them.
+      // Hundreds of rows are imported each second. Redrawing after each one would take longer than the import.
       if (performance.now() - shownAt < 100) return;
       shownAt = performance.now();
       setProgress({ text, share });
@@ -128,7 +128,7 @@ export function ImportProductsDialog({
 
 const importable = (file?: ProductFile) => file?.rows.filter(({ errors }) => errors.length === 0) ?? [];
 
-/** The whole box is the field, so that it can be hit and has the focus like any other. */
+/** The file input fills the whole box, so that people can click anywhere in it and see the focus. */
 function FileBox({
   name,
   disabled,

@@ -33,7 +33,7 @@ import { SelectionActions } from './selectionActions.tsx';
 import { StockAdjustDialog } from './stockAdjustDialog.tsx';
 import { INVENTORY_TOUR_STEPS } from './tour.ts';
 
-/** All that the shop sells, with what it has of it and what that is worth. */
+/** The catalogue: all products, their stock, and what it is worth. */
 export default function InventoryPage() {
   const { may } = useAuth();
   const list = useProductList();
@@ -55,7 +55,7 @@ export default function InventoryPage() {
   const searchInSight = useInSight(searchField, filtersShown);
   useGlobalSearch(searchField);
 
-  // While the stock of a branch did not load, that of all is shown.
+  // Until the stock of the chosen branch has loaded, the page shows that of all branches.
   const shownBranchId = branchStock.data && branchId;
   const openProductEditor = useCallback((product?: ProductRecord) => setEditor({ product, branchId }), [branchId]);
   const showCategory = useCallback(

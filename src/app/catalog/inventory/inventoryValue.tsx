@@ -4,16 +4,19 @@ import { formatMoney, formatSignedMoney } from '../../../domain/money.ts';
 import { type Figure, Figures, useIsMobileApp, useSettled } from '../../ui/index.ts';
 import type { ProductList } from './productList.ts';
 
-/** What all that is in stock has cost, and what it will bring; below it the same of what filters and branch have left in the list. */
+/**
+ * What the whole stock cost, and what it would sell for. If a filter or a branch narrows the list, the figures of the
+ * list stand below.
+ */
 export function InventoryValue({ list }: { list: ProductList }) {
   const { products, shown, stockOf, isFiltered, branchStock } = list;
   const isNarrowed = isFiltered || branchStock.data !== undefined;
   const ofAll = useMemo(() => valueFigures(products), [products]);
-  const left = useSettled(
+  const narrowed = useSettled(
     useMemo(() => (isNarrowed ? ([shown, stockOf] as const) : undefined), [isNarrowed, shown, stockOf]),
   );
   const isPhone = useIsMobileApp();
-  const ofList = useMemo(() => left && valueFigures(...left), [left]);
+  const ofList = useMemo(() => narrowed && valueFigures(...narrowed), [narrowed]);
   const figures = ofList
     ? ofAll.map(([label, amount], at): Figure => [label, amount, `In the list: ${ofList[at]?.[1]}`])
     : ofAll;

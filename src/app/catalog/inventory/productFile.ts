@@ -8,7 +8,7 @@ import {
 export interface ProductFile {
   name: string;
   rows: ProductImportRow[];
-  /** Of how many products only whole pieces of the stock are imported. */
+  /** How many products have decimals in their stock that the import leaves out. */
   cutStocks: number;
   /** Why there is nothing to import. */
   problem?: string;
@@ -34,7 +34,7 @@ export async function readProductFile(file: File): Promise<ProductFile> {
   return { name: file.name, rows, cutStocks: countCutStocks(text) };
 }
 
-/** Spreadsheets save in UTF-8, or in the letters of Western Europe. Nothing when it is no text at all. */
+/** Decodes the file as UTF-8 or Windows-1252, which are what spreadsheets save. Undefined if it isn't text. */
 function decodeText(bytes: ArrayBuffer): string | undefined {
   let text: string;
   try {

@@ -11,11 +11,11 @@ export interface ImportResult {
   newSuppliers: number;
   /** Products that were not sent because somebody stopped the import. */
   notSent: number;
-  /** What could not be made, and why; of a category or supplier, `row` is 0. */
+  /** What couldn't be created, and why. For a category or supplier, `row` is 0. */
   refusals: { row: number; what: string; why: string }[];
 }
 
-/** A request mostly waits for the road to the server. */
+/** The number of requests in flight. One after the other would be slow, because each mostly waits for the network. */
 const SENT_AT_ONCE = 6;
 
 /** Makes the products of a file, and before them the categories and suppliers that they name. */
@@ -28,7 +28,7 @@ export async function runProductImport({
   stop,
 }: {
   rows: readonly ProductImportRow[];
-  /** Where the stock comes to. */
+  /** The branch that gets the stock. */
   branchId: number | undefined;
   categories: readonly Category[];
   suppliers: readonly Supplier[];
@@ -47,7 +47,7 @@ export async function runProductImport({
   const supplierIds = new Map(suppliers.map(({ id, companyName }) => [companyName.toLowerCase(), id]));
   const { newCategoryNames, newSupplierNames } = findNewCategoriesAndSuppliers(rows, categories, suppliers);
 
-  /** Whether it went well. What fails is noted and never stops the rest. */
+  /** Runs `make` and returns whether it worked. A failure is noted in `refusals` and never stops the import. */
   async function tryTo(make: () => Promise<unknown>, what: string, row = 0): Promise<boolean> {
     try {
       await make();

@@ -6,7 +6,7 @@ import { NO_FILTER } from './filters.tsx';
 
 export type ProductList = ReturnType<typeof useProductList>;
 
-/** The catalogue as somebody looks at it: what they search for, with the stock of one branch or of all. */
+/** The catalogue as the page shows it: searched and filtered, with the stock of one branch or of all. */
 export function useProductList() {
   const query = useProducts();
   const products = query.data ?? NONE;
@@ -26,7 +26,7 @@ export function useProductList() {
     query,
     /** All there are. */
     products,
-    /** What is found of them, in the order of the names. */
+    /** The products that match search and filters, sorted by name. */
     shown,
     search,
     setText,

@@ -37,7 +37,7 @@ export function PricingAndStock({ draft, change, shelf: { stock, beside, hint } 
   const isPhone = useIsMobileApp();
   const { data: branches = [] } = useBranches();
   const prices = { price: draft.pricePiece, cost: draft.costPrice };
-  // What is sold by weight is also counted by weight.
+  // Goods that are sold by weight have decimals in their stock, too.
   const allowDecimal = draft.allowFraction || !Number.isInteger(draft.stock);
   const [isPointTyped, setPointTyped] = useState(false);
   const hasFigure = isPhone && prices.price !== 0 && prices.cost !== 0;
@@ -66,14 +66,15 @@ export function PricingAndStock({ draft, change, shelf: { stock, beside, hint } 
       <Field label={`Cost Price (${currencySymbol()})`}>
         <NumericInput money value={draft.costPrice} onChange={(costPrice) => change({ costPrice })} />
       </Field>
-      <Field label="Stock (pieces)" beside={beside} hint={isPointTyped && !allowDecimal ? FIRST_TICK : hint}>
+      <Field label="Stock (pieces)" beside={beside} hint={isPointTyped && !allowDecimal ? DECIMALS_HINT : hint}>
         {stock === undefined ? (
           <Input disabled value="" />
         ) : (
           <NumericInput
             allowNegative
             allowDecimal={allowDecimal}
-            // A phone shows no point for whole numbers, and who looks for it is to hear why.
+            // A phone's keypad for whole numbers has no decimal point. People who look for it should be able to type it
+            // and then read why it isn't allowed.
             inputMode="decimal"
             value={draft.stock}
             onInput={({ currentTarget }) => setPointTyped(currentTarget.value.includes('.'))}
@@ -102,7 +103,7 @@ export function PricingAndStock({ draft, change, shelf: { stock, beside, hint } 
   );
 }
 
-const FIRST_TICK = 'To use decimals, first tick "Allow fractional quantity" under Options.';
+const DECIMALS_HINT = 'To use decimals, first tick "Allow fractional quantity" under Options.';
 
 export function Wholesale({ draft, change }: PartProps) {
   const [isOn, setIsOn] = useState(draft.priceWholesale > 0 || draft.packsPerUnit > 1);
@@ -287,7 +288,7 @@ export function Options({ draft, change }: PartProps) {
   );
 }
 
-/** Marks the empties themselves, which suppliers take back and nobody buys. */
+/** Marks a product as empties, which suppliers take back and nobody buys. */
 function ContainerDeposit({ draft, change }: PartProps) {
   const hasPrice = draft.pricePiece > 0 || draft.priceWholesale > 0;
   const isBarred = hasPrice && !draft.isContainerDeposit;

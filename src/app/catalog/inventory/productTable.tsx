@@ -14,7 +14,7 @@ import {
 } from '../../ui/index.ts';
 import { StockBadge } from './stockBadge.tsx';
 
-/** The catalogue as a list. Those who may not change it only read: without boxes, buttons or anything to open. */
+/** The catalogue as a table. If it is `readOnly`, it has no checkboxes or buttons, and rows can't be opened. */
 export function ProductTable({
   products,
   searchedFor,
@@ -31,7 +31,7 @@ export function ProductTable({
   /** Undefined while they load. */
   products: readonly ProductRecord[] | undefined;
   searchedFor: unknown;
-  /** What the shop has of a product, or the branch that is looked at. */
+  /** The stock of a product, in the chosen branch or in the whole shop. */
   stockOf: (product: ProductRecord) => number;
   selectedIds: ReadonlySet<number>;
   onToggleSelect: (id: number) => void;

@@ -12,7 +12,7 @@ export function SelectionActions({ selectedIds, onClear }: { selectedIds: Readon
     showWritten((products) => products.filter(({ id }) => !deleted.has(id)));
     onClear();
     if (failed.size === 0) return;
-    // The dialog stays and says so; its button tries those again.
+    // The dialog stays open with this message, and its button retries the failed products.
     setDeleting([...failed]);
     throw new Error(
       `Deleted ${deleted.size} of ${ids.length} products. ` +
@@ -48,7 +48,10 @@ export function SelectionActions({ selectedIds, onClear }: { selectedIds: Readon
   );
 }
 
-/** Gives those that could not be deleted. A few go out at a time: a browser refuses thousands of requests at once. */
+/**
+ * Deletes products and returns the ids of those that couldn't be deleted. Only a few requests are in flight at a time,
+ * because a browser refuses thousands at once.
+ */
 async function deleteProducts(ids: readonly number[]): Promise<Set<number>> {
   const failed = new Set<number>();
   const waiting = ids.values();

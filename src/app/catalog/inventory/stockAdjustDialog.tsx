@@ -16,7 +16,7 @@ export function StockAdjustDialog({
   onClose,
 }: {
   product: ProductRecord;
-  /** The one that the page shows. */
+  /** The branch whose stock the page shows. */
   branchId: number | undefined;
   onClose: () => void;
 }) {

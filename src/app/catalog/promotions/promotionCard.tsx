@@ -31,7 +31,7 @@ export function PromotionCard({
   const { isBusy, error, act } = useAct();
   const toggle = () =>
     act(async () => {
-      // The whole rule: what is not named would make a single rule of a bundle.
+      // Send the whole promotion, because a missing `kind` would turn a bundle into a rule for a single product.
       const latest = latestOf(promotion, await listPromotions());
       await updatePromotion(id, { ...promotionToPayload(latest), active: !active });
       await refresh('promotions');

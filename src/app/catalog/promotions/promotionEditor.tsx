@@ -43,7 +43,7 @@ const WHO = [
 
 const unfinished = unfinishedForms<PromotionDraft>();
 
-/** What a rule applies to at the left, what it gives at the right, and what it will do in words. */
+/** Adds or edits a promotion: its products on the left, its terms on the right, and below these its effect in words. */
 export function PromotionEditor({
   promotion,
   products,
@@ -166,7 +166,7 @@ function Products({
           picked={picked}
           onChange={(products) => {
             const ids = products.map(({ id }) => id);
-            // One that is not sold any more has no chip, and stays with the rule.
+            // Inactive products aren't shown here, so nobody has removed them. They stay in the promotion.
             const kept = draft.bundleProductIds.filter((id) => !known.has(id) || ids.includes(id));
             const bundleProductIds = [...new Set([...kept, ...ids])];
             change({ bundleProductIds, productId: bundleProductIds[0] ?? draft.productId });

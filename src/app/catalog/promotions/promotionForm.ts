@@ -1,7 +1,7 @@
 import type { PriceType, ProductRecord } from '../../../domain/catalog/products.ts';
 import type { Promotion, PromotionForm } from '../../../domain/catalog/promotions.ts';
 
-/** A rule as it is being typed. The first of its products names it. */
+/** A promotion while somebody edits it. In a bundle, `productId` is the first of its products. */
 export interface PromotionDraft {
   kind: Promotion['kind'];
   productId: number;
@@ -40,7 +40,7 @@ export function draftOf(promotion: Promotion): PromotionDraft {
   };
 }
 
-/** Only what its kind uses. */
+/** The promotion as it is sent, with only the fields that its kind uses. */
 export function promotionFormToPayload(draft: PromotionDraft): PromotionForm {
   const { kind, productId, priceType, minQty, discountType, discountValue, loyaltyTierRequirement, active } = draft;
   const rule = { productId, kind, priceType, loyaltyTierRequirement, active };

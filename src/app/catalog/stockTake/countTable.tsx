@@ -35,7 +35,8 @@ export function StockTakeCountTable({
 }) {
   const [text, setText] = useState('');
   const [shown, setShown] = useState<Shown>('all');
-  // Judged when the list is chosen: a product that left it at the first digit of its count would take the field along.
+  // The products of the chosen filter, fixed when somebody chooses it. Otherwise "Uncounted only" would remove a
+  // product, and the field in use, at the first digit of its count.
   const [chosen, setChosen] = useState<ReadonlySet<number>>();
   const { data: withBarcode } = useBarcodeIndex();
   const found = useMemo(() => {
@@ -53,10 +54,10 @@ export function StockTakeCountTable({
     setChosen(isShown && new Set(products.filter((product) => isShown(product, counts)).map(({ id }) => id)));
   }
 
-  /** After the first number the cursor stands in a count, and the next product is scanned there. */
+  /** Shows a scanned product and focuses its count. The cursor usually stands in the count of the previous product. */
   function takeScan(code: string) {
     if (isUnderDialog()) return refuseStrayScan();
-    // The number that follows is not for the product before, also when this one is not found.
+    // Leave the previous field first: the next number isn't meant for it, even if no product is found.
     leaveField();
     const scanned = withBarcode?.(code) ?? [];
     const [product, ...others] = products.filter(({ id }) => scanned.some((each) => each.id === id));
@@ -154,7 +155,7 @@ const columnsOf = (counts: SessionCounts, isOpen: boolean): Column<StockTakeProd
   { name: 'Variance', width: '7rem', number: true, cell: (product) => <Variance product={product} counts={counts} /> },
 ];
 
-/** A product on the phone: what is typed into lies under the right thumb. */
+/** A product on the phone. The field for its count lies under the right thumb. */
 const blockOf = (counts: SessionCounts, isOpen: boolean) => (product: StockTakeProductRow) => (
   <span className="grid grid-cols-[minmax(0,1fr)_auto_5.5rem] items-center gap-x-2">
     <span className="min-w-0">
@@ -177,7 +178,7 @@ interface CountProps {
 const useCount = ({ product, counts }: CountProps) =>
   useSyncExternalStore(counts.subscribe, () => counts.of(product.id));
 
-/** Why a product that was counted has no count. */
+/** Says why a counted product has no count any more: its stock was corrected since. */
 function Corrected({ product, counts, className }: CountProps & { className?: string }) {
   const isCorrected = useSyncExternalStore(counts.subscribe, () => counts.isCorrected(product.id));
   return isCorrected && <span className={cx('text-xs font-normal text-amber', className)}>{COUNT_AGAIN}</span>;
@@ -185,7 +186,7 @@ function Corrected({ product, counts, className }: CountProps & { className?: st
 
 export const COUNT_AGAIN = 'Stock was corrected after this count. Count again.';
 
-/** Of weighed goods with decimals. */
+/** Decimals are allowed, for goods that are sold by weight. */
 function CountField({ isOpen, ...of }: CountProps & { isOpen: boolean }) {
   const { product, counts } = of;
   const counted = useCount(of);

@@ -18,7 +18,7 @@ import { COUNT_AGAIN, writtenVariance } from './countTable.tsx';
 import { SaveError } from './saveError.tsx';
 import { type SessionCounts, useCounted } from './sessionCounts.ts';
 
-/** What a commit changes, the dearest difference first; afterwards what it has changed. */
+/** The differences that a commit will book, or has booked, the most expensive first. */
 export function StockTakeReviewPanel(props: StockTakeDetail & { counts: SessionCounts }) {
   const { session, products, counts } = props;
   const counted = useCounted(counts, products);
@@ -153,7 +153,7 @@ function Commit({
   const [isAsking, setAsking] = useState(false);
   const [isPreparing, setPreparing] = useState(false);
 
-  /** Nothing is committed that the server does not know, nor against stock that has changed since. */
+  /** Saves all counts and reads the present stock before it asks, because the commit uses what the server knows. */
   async function ask() {
     setPreparing(true);
     try {

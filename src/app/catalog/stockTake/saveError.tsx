@@ -1,7 +1,7 @@
 import { ErrorLine, Notice } from '../../ui/index.ts';
 import { type SessionCounts, useEveryCount } from './sessionCounts.ts';
 
-/** Stands where the person is counting or about to commit, until the counts have arrived. */
+/** Says why counts couldn't be saved. It stands beside the counts and beside "Commit" until they are saved. */
 export function SaveError({ counts }: { counts: SessionCounts }) {
   useEveryCount(counts);
   if (!counts.error) return null;

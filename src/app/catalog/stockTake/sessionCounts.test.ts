@@ -37,7 +37,7 @@ function open() {
 }
 afterEach(() => vi.useRealTimers());
 
-test('counts typed in one go are one request, a cleared one is taken back', async () => {
+test('counts typed quickly are sent in one request', async () => {
   counts.type(2, 5);
   counts.type(2, 7);
   counts.type(1, undefined);
@@ -47,7 +47,7 @@ test('counts typed in one go are one request, a cleared one is taken back', asyn
   expect([counts.isSaved, counts.of(1), counts.of(2)]).toEqual([true, undefined, 7]);
 });
 
-test('what did not arrive is sent with the next count, and nobody may commit before', async () => {
+test('a count that could not be saved fails the flush before a commit and is sent with the next count', async () => {
   answer = () => Promise.reject(new Error('The disk is full.'));
   counts.type(2, 7);
   await expect(counts.flush()).rejects.toThrow();
@@ -59,7 +59,7 @@ test('what did not arrive is sent with the next count, and nobody may commit bef
   expect([counts.error, counts.isSaved]).toEqual(['', true]);
 });
 
-test('a count typed during a save follows it and stays on the screen', async () => {
+test('a count typed during a save is sent after it and stays on the screen', async () => {
   let finish = () => {};
   answer = () => new Promise<void>((resolve) => (finish = resolve));
   counts.type(2, 5);
@@ -74,7 +74,7 @@ test('a count typed during a save follows it and stays on the screen', async () 
   expect(counts.of(2)).toBe(6);
 });
 
-test('what somebody else counts shows here, except where this person is typing; a closed session keeps its own', () => {
+test('counts of other people replace only saved ones while the session is open', () => {
   counts.type(2, 5);
   stored = { 1: { qty: 9 }, 2: { qty: 8 } };
   counts.read(session());
@@ -83,7 +83,7 @@ test('what somebody else counts shows here, except where this person is typing; 
   expect(counts.of(2)).toBe(8);
 });
 
-test('a product that was corrected since it was counted waits for a count, and the same number is one', async () => {
+test('after a stock correction a product has to be counted again, even if the number stays the same', async () => {
   stored = { 1: { qty: 4, isCorrected: true } };
   counts.read(session());
   expect([counts.of(1), counts.isCorrected(1)]).toEqual([undefined, true]);
@@ -92,7 +92,7 @@ test('a product that was corrected since it was counted waits for a count, and t
   expect([counts.of(1), counts.isCorrected(1), sent.length]).toEqual([4, false, 1]);
 });
 
-test('a page that ended before it had saved leaves its counts to the next one, but not over later ones', async () => {
+test('unsaved counts of a closed page are restored, unless the product was counted again since', async () => {
   counts.type(1, undefined);
   counts.type(2, 5);
   counts.type(3, 6);

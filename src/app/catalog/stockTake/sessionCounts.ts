@@ -12,7 +12,7 @@ import { localStoreGet, localStoreSet, refusalMessage } from '../../ui/index.ts'
 import { saveStockTakeCounts, showStockTake } from '../api.ts';
 
 export const COUNT_SAVE_DEBOUNCE_MS = 800;
-/** Until counts that did not arrive are sent again, if nobody types before. */
+/** The time until failed counts are sent again, unless somebody types before that. */
 const RETRY_MS = 5000;
 
 /** A count that is not saved yet; a cleared one is undefined. */
@@ -22,8 +22,8 @@ interface TypedCount {
 }
 
 /**
- * The counts of a session as this screen has them: what the server knows, and over it what was typed here and is not
- * saved yet. They stand outside React, so that typing one redraws its own row and no other.
+ * The counts of a session on this screen: those that the server knows, overlaid with those that were typed here and are
+ * not saved yet. They live outside React, so that typing one redraws only its own row.
  */
 export class SessionCounts {
   /** Why the last save failed. */
@@ -37,9 +37,9 @@ export class SessionCounts {
   private sending = Promise.resolve();
 
   constructor(
-    /** Answers with the counts of the form alone. */
+    /** Sends the form to the server, which returns only the counts of this form. */
     private readonly save: (form: StockTakeCountsForm) => Promise<StockTakeSession>,
-    /** Told what is not saved yet, after every change of that. */
+    /** Stores the unsaved counts on this device. Called whenever they change. */
     private readonly keep: (typed: [productId: number, TypedCount][]) => void,
   ) {}
 
@@ -49,7 +49,7 @@ export class SessionCounts {
     return this.isCorrected(productId) ? undefined : this.saved[productId]?.qty;
   };
 
-  /** Whether the product is to be counted again, for its stock was corrected since. */
+  /** Whether the product has to be counted again, because its stock was corrected since. */
   readonly isCorrected = (productId: number): boolean =>
     !this.typed.has(productId) && !!this.saved[productId]?.isCorrected;
 
@@ -62,7 +62,9 @@ export class SessionCounts {
     return () => void this.listeners.delete(listener);
   };
 
-  /** What others count shows here as well. A session that is closed takes nothing more. */
+  /**
+   * Takes over the saved counts, including those of other people. If the session is closed, unsaved counts are dropped.
+   */
   read({ counts, status }: Pick<StockTakeSession, 'counts' | 'status'>) {
     this.saved = counts;
     if (status !== 'open') this.typed.clear();
@@ -76,7 +78,10 @@ export class SessionCounts {
     this.flushIn(COUNT_SAVE_DEBOUNCE_MS);
   }
 
-  /** After a scan into its field a count stands as before: nobody has counted anew, or taken away what others count now. */
+  /**
+   * Restores a count after a barcode was scanned into its field. Nobody has counted, so nothing is sent if the saved
+   * count is the same.
+   */
   putBack(productId: number, count: number | undefined) {
     this.typed.delete(productId);
     if (this.of(productId) !== count) return this.type(productId, count);
@@ -84,7 +89,10 @@ export class SessionCounts {
     this.changed();
   }
 
-  /** Takes up what a page has kept that ended before it was saved, unless it was counted again since. */
+  /**
+   * Restores counts that an earlier page stored on this device but didn't save, unless the product was counted again
+   * since.
+   */
   restore(kept: unknown) {
     for (const [productId, typed] of Array.isArray(kept) ? kept : []) {
       const isOutdated = this.typed.has(productId) || (this.saved[productId]?.countedAt ?? 0) > typed.at;
@@ -95,7 +103,7 @@ export class SessionCounts {
     this.flushIn(0);
   }
 
-  /** Saves what was typed, one bundle after the other, and fails if the last of them does. */
+  /** Saves the unsaved counts, after any save that is still in flight. Fails if this save fails. */
   flush(): Promise<void> {
     clearTimeout(this.timer);
     this.sending = this.sending.catch(() => {}).then(() => this.send());
@@ -136,7 +144,9 @@ export class SessionCounts {
   }
 }
 
-/** The counts of the session on the screen. Whichever way it is left, and be it by a dead battery, none is lost. */
+/**
+ * The counts of a session. Unsaved ones are also stored on the device, so that none is lost, even if the battery dies.
+ */
 export function useSessionCounts(session: StockTakeSession): SessionCounts {
   const { id, status } = session;
   const place = `orvek.stockTake.${id}`;
@@ -157,7 +167,7 @@ export function useSessionCounts(session: StockTakeSession): SessionCounts {
   useLayoutEffect(() => counts.read(session), [counts, session]);
   useEffect(() => {
     const flush = () => void counts.flush().catch(() => {});
-    // A phone may end the page as soon as another one is looked at.
+    // A phone may close the page as soon as somebody switches to another app.
     document.addEventListener('visibilitychange', flush);
     window.addEventListener('pagehide', flush);
     return () => {
@@ -172,7 +182,7 @@ export function useSessionCounts(session: StockTakeSession): SessionCounts {
 /** Draws again after every change of any count. */
 export const useEveryCount = (counts: SessionCounts) => useSyncExternalStore(counts.subscribe, () => counts.version);
 
-/** All that is counted beside the books. No key waits for it. */
+/** The counted products, compared with the system's stock. Deferred, so that typing stays fast. */
 export function useCounted(counts: SessionCounts, products: readonly StockTakeProductRow[]): CountedProduct[] {
   const version = useDeferredValue(useEveryCount(counts));
   // biome-ignore lint/correctness/useExhaustiveDependencies: the counts change in place

@@ -111,7 +111,7 @@ const columnsOfOne: Column<ListedStockTake>[] = [
   },
 ];
 
-/** What tells the counts of several branches apart, which mostly have one name. */
+/** With a column for the branch, because the counts of several branches mostly have the same name. */
 const columnsWithBranch: Column<ListedStockTake>[] = columnsOfOne.toSpliced(1, 0, {
   name: 'Branch',
   width: 'minmax(6rem, 1fr)',

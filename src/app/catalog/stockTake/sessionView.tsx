@@ -110,7 +110,7 @@ function StockTakePhaseToggle({ phase, onChange }: { phase: Phase; onChange: (ph
   );
 }
 
-/** How far the count is and what it is worth, after every key. */
+/** The progress of the count and the value of its differences, updated with every key. */
 function Summary({ session, products, counts }: StockTakeDetail & { counts: SessionCounts }) {
   const counted = useCounted(counts, products);
   const { items, value } = varianceTotals(session, counted);

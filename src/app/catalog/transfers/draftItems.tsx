@@ -4,7 +4,7 @@ import { formatMoney } from '../../../domain/money.ts';
 import { sum, withoutNoise } from '../../../domain/numbers.ts';
 import { Button, Chip, NumericInput, Text } from '../../ui/index.ts';
 
-/** What is to be moved, as it is typed, and what it comes to. */
+/** The products of a new transfer, with quantities, costs and totals. */
 export function DraftItems({
   items,
   onChange,

@@ -32,7 +32,7 @@ import { branchName, namingProducts } from './transferParts.tsx';
 import { TransporterFields } from './transporterFields.tsx';
 
 const EMPTY = {
-  /** Ids as their text, as the lists to choose from have them. */
+  /** Ids are strings here, because `Select` needs strings. */
   fromBranchId: '',
   toBranchId: '',
   assignedDispatcherId: '',
@@ -64,7 +64,7 @@ export function ProposeTransferModal({
   const isRequest = direction === 'request';
   const draft = useFormDraft(unfinished, direction, EMPTY);
   const { record, isOpen } = useRecording('stockTransfers');
-  // A device that belongs to a branch speaks for that one, whenever that becomes known.
+  // On a device that is locked to a branch, that branch is fixed. The lock may load after the dialog has opened.
   const ownBranch = useDeviceBranchLock().data?.branchId;
   const own = ownBranch && { [isRequest ? 'toBranchId' : 'fromBranchId']: String(ownBranch) };
   const proposal: Proposal = { ...draft.values, ...own };
@@ -113,7 +113,7 @@ function whatIsMissing({ fromBranchId, toBranchId, logisticsName, items }: Propo
   if (items.some(({ qty }) => !(qty > 0))) return 'Every item needs a quantity greater than zero.';
 }
 
-/** As it is sent: an empty text says nothing there. */
+/** The proposal as it is sent. For the server, an empty text means that there is none. */
 function formOf({ items, ...texts }: Proposal): Omit<TransferForm, 'direction'> {
   return {
     ...texts,
@@ -148,7 +148,7 @@ function Branches({ values, set, isRequest, isFixed }: PartProps & { isRequest: 
         label: `${branchName(branch)}${branch.active ? '' : ' (closed)'}`,
       })),
   ];
-  // What a closed branch still has can go to another one.
+  // A closed branch that still has stock can send it to another one.
   const sources = optionsOf(
     fromBranchId,
     closed.filter((_, at) => hasStock[at]),

@@ -109,7 +109,10 @@ export function ReceiveTransferModal({ transfer, onClose }: { transfer: StockTra
   );
 }
 
-/** Cases that are typed for pieces are seen here: what is confirmed so is gone for good. */
+/**
+ * Lists what is missing before somebody confirms it, because missing goods are taken off the stock for good. People
+ * also notice here if they entered cases instead of pieces.
+ */
 function Missing({ products }: { products: ReturnType<typeof missingOnArrival> }) {
   return (
     <Notice tone="Amber" className="max-h-36 overflow-y-auto">

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { suggestionsFor } from '../../../domain/choices.ts';
 import { cx, Input, look, useCombobox } from '../../ui/index.ts';
 
-/** A text with names to pick from; any other is as good. */
+/** A text field that suggests names. People may type any other text. */
 export function SuggestInput({
   value,
   onChange,

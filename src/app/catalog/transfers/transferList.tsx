@@ -11,7 +11,7 @@ type ActionsOf = (transfer: StockTransfer) => ReactNode;
 
 /** The newest first. */
 export function TransferList({ transfers, actions }: { transfers: StockTransfer[]; actions: ActionsOf }) {
-  // What a phone has proposed has a long number.
+  // Transfers that were proposed on a phone have long numbers.
   const digits = String(Math.max(0, ...transfers.map(({ id }) => id))).length;
   return (
     <Table

@@ -32,7 +32,7 @@ export function Route({ transfer: { fromBranchId, toBranchId } }: { transfer: St
   );
 }
 
-/** What was planned, in the head of a step: only what is known. */
+/** The plan of a transfer, at the top of a dialog. Unknown parts are left out. */
 export function Plan({ facts }: { facts: (string | null | false)[] }) {
   const known = facts.filter(Boolean).join(' · ');
   return (
@@ -64,7 +64,7 @@ export function StatusBadge({ status }: { status: TransferStatus }) {
   );
 }
 
-/** Runs a step of a transfer. What the server has against single products is told product by product. */
+/** Waits for a step of a transfer. If the server refuses single products, the error names each of them. */
 export async function namingProducts<Result>(step: Promise<Result>): Promise<Result> {
   try {
     return await step;
@@ -74,14 +74,14 @@ export async function namingProducts<Result>(step: Promise<Result>): Promise<Res
   }
 }
 
-/** Names what a step has passed over; `outcome` is what that means for the goods. */
+/** Shows which deleted products a step has skipped. `outcome` says what that means for their goods: "not sent". */
 export function tellDeleted({ items }: StockTransfer, outcome: string): void {
   const deleted = items.filter(({ isDeleted, qtyReceived }) => isDeleted && qtyReceived !== 0);
   if (deleted.length === 0) return;
   toast(`Deleted products were ${outcome}: ${deleted.map(({ productName }) => productName).join(', ')}.`);
 }
 
-/** Stands with a product that was deleted on the way. */
+/** Marks a product that was deleted during the transfer. */
 export const DeletedMark = () => (
   <span className="block text-xs leading-4 font-normal text-danger">deleted product, not in stock</span>
 );

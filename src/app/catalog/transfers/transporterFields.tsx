@@ -3,7 +3,7 @@ import { Field, Input, Select } from '../../ui/index.ts';
 
 type Papers = Required<Omit<TransporterForm, 'logisticsName'>>;
 
-/** How the one who carries the goods is reached, and what they showed. */
+/** The contact and the ID of the person who carries the goods. */
 export function TransporterFields({
   values,
   set,

@@ -5,7 +5,7 @@ import { useBranches } from '../../store/api.ts';
 import { Field, FormDialog, Input, latestOf, MoneyField, NumberField, Select, useDraft } from '../../ui/index.ts';
 import { createRecurringBill, updateRecurringBill, useRecurringBills } from '../api.ts';
 
-/** Adds a bill of every month, or changes the one that is given. */
+/** Adds a monthly bill, or changes the given one. */
 export function BillDialog({ bill, onClose }: { bill?: RecurringBill; onClose: () => void }) {
   const { data: branches = [] } = useBranches();
   const { data: bills } = useRecurringBills();

@@ -10,13 +10,13 @@ import { deactivateRecurringBill, generateRecurringBill } from '../api.ts';
 import { useOpenDialog } from '../dialogs.ts';
 import { BillDialog } from './billDialog.tsx';
 
-/** Bills of every month, and which of them are due. */
+/** Monthly bills, and which of them are due. */
 export function BillsTab({ bills }: { bills: readonly RecurringBill[] }) {
   const { may } = useAuth();
   const open = useOpenDialog();
   const { data: branches = [] } = useBranches();
   const names = new Map(branches.map(({ id, name }) => [id, name]));
-  // One after the other: two that are due make two expenses, in the order of the clicks.
+  // Only one bill is generated at a time, so that the expenses are created in the order of the clicks.
   const [generatingId, setGeneratingId] = useState<number>();
   return (
     <div className="space-y-3">
@@ -39,7 +39,7 @@ export function BillsTab({ bills }: { bills: readonly RecurringBill[] }) {
         <ul className={cx(look.card, 'divide-y divide-line')}>
           {bills.map((bill) => (
             <RecurringBillRow
-              // What went wrong with the last months is not said of the next.
+              // The due months are part of the key, so that an old error disappears with them.
               key={`${bill.id} ${bill.duePeriodsCount}`}
               bill={bill}
               branch={
@@ -119,7 +119,7 @@ function RecurringBillRow({
         {notes && <div className="text-sm text-ink-3 italic">"{notes}"</div>}
       </div>
       <span className="money text-base font-semibold">{formatMoney(bill.amount)}</span>
-      {/* As wide for each of them, so that the amounts end in one line. */}
+      {/* The same width in every row, so that the amounts line up. */}
       <span
         className={cx(
           'flex justify-end gap-1 phone:w-full phone:empty:hidden phone:*:flex-1',

@@ -27,7 +27,7 @@ import { useOpenDialog } from '../dialogs.ts';
 import { OrderDialog } from '../orders/orderDialog.tsx';
 import { EditExpenseDialog } from './editExpenseDialog.tsx';
 
-/** What cashiers have paid from their registers, to be looked through and put right. */
+/** The expenses that cashiers paid from their registers, to check and correct. */
 export function ExpensesTab({
   expenses,
   filter,
@@ -43,7 +43,7 @@ export function ExpensesTab({
   const clear = () => onFilter(ALL_EXPENSES);
   const listed = listedExpenses(expenses, filter);
   const figures = expenseFigures(listed);
-  // What is chosen filters also where another period doesn't have it.
+  // The chosen category stays in the list even if this period has no such expense, because it still filters.
   const categories = [...new Set([...expenses.map((expense) => expense.category), category])].filter(Boolean).sort();
   return (
     <div className="space-y-3">
@@ -170,7 +170,7 @@ function About({ expense }: { expense: RegisterExpenseRow }) {
   );
 }
 
-/** For what was paid in cash; the rest is found at its order. */
+/** Only for cash expenses. An admin corrects e-wallet expenses on the Dashboard. */
 function Actions({ expense }: { expense: RegisterExpenseRow }) {
   const { may } = useAuth();
   const open = useOpenDialog();

@@ -91,15 +91,18 @@ export function PayableExpenseDialog({ expense, onClose }: { expense?: PurchaseO
   );
 }
 
-/** For who has paid what they had typed wrong. A payment that is taken back leaves the month in which it was made. */
+/**
+ * What to do if the amount was wrong and is already paid. A voided payment also disappears from the month in which it
+ * was made.
+ */
 function WayToPayLess({ billId }: { billId: number }) {
   const { may } = useAuth();
   const { data: payments = [] } = usePurchaseOrderPayments(billId);
-  const takeBack = payments.some(({ status }) => status === 'pending') ? 'reject' : 'void';
-  if (!may('manageBuying')) return `If less was paid, an admin or manager can ${takeBack} the payment.`;
+  const undo = payments.some(({ status }) => status === 'pending') ? 'reject' : 'void';
+  if (!may('manageBuying')) return `If less was paid, an admin or manager can ${undo} the payment.`;
   const isOfOtherMonth = payments.some(({ status, paidAt }) => status !== 'pending' && !isThisMonth(paidAt));
   const source = payments.some(isFromClosedDrawer) ? ', from the Store Fund if the register that paid is closed' : '';
-  return `If less was paid, open the bill, ${takeBack} the payment and pay again${source}.${isOfOtherMonth ? ' The Books will then show the payment in this month.' : ''}`;
+  return `If less was paid, open the bill, ${undo} the payment and pay again${source}.${isOfOtherMonth ? ' The Books will then show the payment in this month.' : ''}`;
 }
 
 const fieldsOf = (expense?: PurchaseOrder) => ({
@@ -112,12 +115,15 @@ const fieldsOf = (expense?: PurchaseOrder) => ({
 const formOf = ({ amount, category, payee, note }: ReturnType<typeof fieldsOf>) => ({
   amount: readNumber(amount) ?? 0,
   category: category.trim(),
-  // Without a name a bill goes by its category. The route would keep the one that was taken out.
+  // A bill without a payee is named after its category. For an empty name, the route would keep the old one.
   payee: payee.trim() || category.trim(),
   note: note.trim(),
 });
 
-/** Of the settings; what an expense has stays to choose, even if it is no longer among them. */
+/**
+ * Chooses one of the expense categories from the settings. The expense's own category can be chosen even if it is no
+ * longer among them.
+ */
 export function ExpenseCategory({
   categories = ['Other'],
   value,

@@ -46,21 +46,25 @@ interface Question {
   text?: string;
   act: string;
   cancel?: string;
-  /** Nothing is lost by it. */
+  /** Set this if nothing is lost. Enter then confirms the question. */
   harmless?: boolean;
   run: () => Promise<unknown>;
 }
 
 /**
- * Before a dialog that Enter confirms the focus goes to the order's name, where it comes back to. With an Enter too many a
- * button would do the same once more, with this order or the next.
+ * Moves the focus to the order's name before a dialog that Enter confirms. The focus returns there when the dialog
+ * closes. If it returned to the button, pressing Enter once too often would start the same step again, for this order
+ * or the next.
  */
 function focusName() {
   const card = document.activeElement?.closest('article');
   card?.querySelector<HTMLElement>('button[aria-expanded]')?.focus({ preventScroll: true });
 }
 
-/** The page holds the question: the card may be on another pile before the answer is there. */
+/**
+ * Asks a question before a step. The page holds the dialog, because the card may move to another queue before somebody
+ * answers.
+ */
 function useAsk(order: ListedOrder) {
   const open = useOpenDialog();
   return (question: Question) => {
@@ -91,7 +95,10 @@ function finalCost(order: PurchaseOrder): string {
   return ` The received goods cost ${formatMoney(totalCost)} in total.${excess ? ` ${excess}` : ''}`;
 }
 
-/** What was counted in by a phone and by a till is here twice, and would be paid twice. */
+/**
+ * Warns if more was received than ordered. A phone and a till may both have entered the same delivery, and the shop
+ * would pay for it twice.
+ */
 function excessOf(order: PurchaseOrder): string {
   const products = countedTooOften(order).map(
     ({ name, came, ordered }) => `${name} (${came} received, ${ordered} ordered)`,
@@ -101,21 +108,21 @@ function excessOf(order: PurchaseOrder): string {
 }
 
 function completeQuestion(order: PurchaseOrder): Question {
-  const isCountedIn = quantityOf(order.receivedItems ?? []) > 0;
+  const hasReceivedGoods = quantityOf(order.receivedItems ?? []) > 0;
   const excess = excessOf(order);
   return {
     title: 'Mark this PO as complete?',
-    text: isCountedIn
+    text: hasReceivedGoods
       ? `This finalizes the delivery.${finalCost(order)}${excess}`
       : 'No received goods were entered, so the stock will not change. Use Receive first.',
     act: '✓ Complete',
-    harmless: isCountedIn && !excess,
+    harmless: hasReceivedGoods && !excess,
     run: () => markPurchaseOrderComplete(order),
   };
 }
 
 function closeQuestion(order: PurchaseOrder): Question {
-  // "Cancel" is what else can be done with an order.
+  // This button isn't called "Cancel", because cancelling is another step of an order.
   const rest = { act: 'Close Order', cancel: 'Keep It', run: () => closePurchaseOrderPartial(order) };
   if (!hasCome(order)) {
     const text = 'The supplier cannot fulfill it. No stock will be added. Any advance payments are already recorded.';
@@ -183,7 +190,7 @@ export function OrderActions({ order }: { order: ListedOrder }) {
       )}
       {isGoods && !isReceived && status !== 'draft' && (
         <Step
-          // What went wrong is not said any more once it is ordered.
+          // The status is the key, so that an old error disappears once the order is placed.
           key={status}
           label="Order"
           obstacle={status !== 'pending' && 'Already ordered'}
@@ -257,7 +264,7 @@ export function OrderActions({ order }: { order: ListedOrder }) {
   );
 }
 
-/** One of the buttons. What it does at once is `act`: a refusal stands below. */
+/** A button for one step of an order. If `act` fails, the error stands below all buttons. */
 function Step({ label, act, ...props }: ButtonProps & { label: string; act?: () => Promise<unknown> }) {
   const { isBusy, error, act: run } = useAct();
   return (
@@ -271,10 +278,13 @@ function Step({ label, act, ...props }: ButtonProps & { label: string; act?: () 
 }
 
 const iconButton = 'w-9! px-0! phone:w-10!';
-/** Why a step was refused. */
+/** Puts the error of a step below all buttons. */
 const belowAll = 'order-last w-full basis-full!';
 
-/** What came stays in the books: only who could delete the order takes it out, and writes off what is owed for it. */
+/**
+ * Cancels an order. If its goods were received, only an admin can, because goods and debt then disappear from the
+ * books.
+ */
 function CancelButton({ order, children, ...props }: ButtonProps & { order: ListedOrder }) {
   const { may } = useAuth();
   const ask = useAsk(order);

@@ -134,10 +134,10 @@ function shortFactsOf(order: ListedOrder): string[] {
 
 const contentOf = ({ expenseCategory, itemCount }: ListedOrder) => expenseCategory ?? countOf(itemCount, 'item');
 
-/** What is paid of what is owed: the sum, the bar that repeats it, and the words. */
+/** How much of an order is paid: its total, a bar, and the same in words. */
 function Progress({ order }: { order: ListedOrder }) {
   const { status, totalCost, amountPaid } = order;
-  // What was paid for an order that was cancelled may have to come back.
+  // A cancelled order never looks settled, because the supplier may have to return the payment.
   const isPaid = isFullyPaid(order) && status !== 'cancelled';
   const excess = paidTooMuch(order);
   const tone = isPaid && !excess ? 'text-good' : amountPaid > 0 || excess ? 'text-amber' : 'text-danger';

@@ -104,7 +104,10 @@ function factsOf(order: PurchaseOrder): [label: string, value: ReactNode][] {
   return facts.filter(([, value]) => value);
 }
 
-/** As its badges say. Where nothing was paid the supplier may have agreed to it. */
+/**
+ * The payment status, in the words of the badges. "On credit" takes the place of "Not Paid", because the supplier has
+ * agreed to be paid later.
+ */
 function paymentOf(order: PurchaseOrder): ReactNode {
   const { paymentStatus } = order;
   if (paymentStatus === 'on_credit') return paymentStatusLabel(paymentStatus);
@@ -114,7 +117,7 @@ function paymentOf(order: PurchaseOrder): ReactNode {
 
 const tall = 'h-11! phone:h-auto!';
 
-/** An ordered line beside what has come of it. */
+/** An ordered line, and how much of it was received. */
 function PurchaseOrderLineRow({ line }: { line: ShownLine }) {
   const { quantity, unitCost, received, amount } = line;
   const isWholesale = line.orderMode === 'wholesale';

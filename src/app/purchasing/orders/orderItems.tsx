@@ -25,7 +25,7 @@ import {
 } from '../../ui/index.ts';
 import { type OrderPartProps, RemoveButton } from './orderParts.tsx';
 
-/** What is ordered. Products come by a search, by a scan, or all that the supplier brings at once. */
+/** The ordered products. People add them by search, by scan, or all products of the supplier at once. */
 export function OrderItems({
   draft: { items, supplier },
   change,
@@ -33,7 +33,7 @@ export function OrderItems({
   hasGoods,
 }: OrderPartProps & {
   isReceived: boolean;
-  /** Some of them are in stock, at what they cost then. */
+  /** Whether some of the items were already received. These are in stock at the cost of that delivery. */
   hasGoods: boolean;
 }) {
   const { data: products, error: notLoaded, refetch } = useProducts();
@@ -146,7 +146,7 @@ function useProductChoice(): (product: ProductRecord) => Choice {
   );
 }
 
-/** One line of the search, and the camera beside it. Scans count wherever the cursor stands. */
+/** The product search, with the camera beside it. A scan adds its product wherever the cursor stands. */
 function AddProduct({
   products,
   isThere,
@@ -172,7 +172,7 @@ function AddProduct({
     <>
       <div className="flex items-start gap-2">
         <Picker
-          // What was scanned and is not known is searched for.
+          // An unknown barcode becomes the search text.
           key={unknown}
           searchFor={unknown}
           label="Add a product"
@@ -280,7 +280,7 @@ function OrderLine({
   );
 }
 
-/** By the piece or by the case, and a warning when little is left. */
+/** Chooses between pieces and cases, and warns if the stock is low. */
 function AboutLine({
   line,
   product,

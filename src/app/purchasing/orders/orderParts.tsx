@@ -9,7 +9,7 @@ export interface OrderPartProps {
   change: (changes: Partial<OrderDraft>) => void;
 }
 
-/** Takes a row out of one of its lists. */
+/** Removes a row from a list in the order form. */
 export function RemoveButton({ title, onClick }: { title: string; onClick: () => void }) {
   return (
     <Button

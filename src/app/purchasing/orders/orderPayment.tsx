@@ -17,16 +17,16 @@ const SPLIT_METHODS: Option[] = [
   { value: 'cheque', label: 'Cheque' },
 ];
 
-/** What is kept in the order stays to choose, whoever wrote it. */
+/** Adds the order's stored value to the choices, even if this person couldn't choose it otherwise. */
 const withStored = <Value extends string>(values: readonly Value[], stored: Value): Value[] =>
   values.includes(stored) ? [...values] : [...values, stored];
 
 const partsTotal = (splits: readonly PaymentSplit[]) => sum(splits, ({ amount }) => amount);
-/** Than was noted as paid, in parts. */
-const isMore = (total: number, splits: readonly PaymentSplit[]) =>
+/** Whether the order costs more than the payments noted in it. */
+const costsMoreThanNoted = (total: number, splits: readonly PaymentSplit[]) =>
   splits.length > 0 && !isCovered(total, partsTotal(splits));
 
-/** How the supplier is or will be paid. It is written down here; the money itself goes out with "Pay". */
+/** Notes how the supplier is or will be paid. "Pay" records the payment itself. */
 export function OrderPayment({
   draft,
   change,
@@ -34,15 +34,15 @@ export function OrderPayment({
   order,
 }: OrderPartProps & { total: number; order?: PurchaseOrder }) {
   const { may } = useAuth();
-  const [isTakenBack, setTakenBack] = useState(false);
+  const [isUnmarked, setUnmarked] = useState(false);
   const { paymentSplits: splits, paymentStatus, paymentType, paymentReference } = draft;
   const maySettle = may('manageBuying');
   const isDraft = order?.status === 'draft';
   const obstacle = !!order && noteObstacle(order, maySettle);
-  const canTakeBack = !!obstacle && maySettle && isMarkedPaid(order);
-  // It was paid by its parts, and costs more since.
-  const isShort = canTakeBack && isMore(total, order.paymentSplits);
-  const isLocked = !!obstacle && !(maySettle && (isShort || isTakenBack || paymentStatus !== 'paid'));
+  const canUnmark = !!obstacle && maySettle && isMarkedPaid(order);
+  // It was marked as paid because the noted payments covered it, but now it costs more.
+  const isShort = canUnmark && costsMoreThanNoted(total, order.paymentSplits);
+  const isLocked = !!obstacle && !(maySettle && (isShort || isUnmarked || paymentStatus !== 'paid'));
   const setSplits = (paymentSplits: PaymentSplit[]) => change({ paymentSplits });
   const statuses = withStored(
     (['not_paid', 'paid', 'on_credit'] as const).filter((status) => mayNote(status, maySettle)),
@@ -50,10 +50,10 @@ export function OrderPayment({
   );
   const types = withStored(['', 'cash', 'cheque', 'online_transfer'], paymentType);
 
-  function takeBack() {
+  function unmarkPaid() {
     const { paymentSplits, paymentStatus, paymentType, paymentReference } = BLANK_ORDER;
     change({ paymentSplits, paymentStatus, paymentType, paymentReference });
-    setTakenBack(true);
+    setUnmarked(true);
   }
 
   return (
@@ -65,14 +65,14 @@ export function OrderPayment({
       {isLocked && (
         <Notice className="mb-3 flex-wrap items-center!">
           <Text>{`🔒 ${obstacle}`}</Text>
-          {canTakeBack && (
-            <Button size="small" className="ml-auto" onClick={takeBack}>
+          {canUnmark && (
+            <Button size="small" className="ml-auto" onClick={unmarkPaid}>
               Mark as not paid
             </Button>
           )}
         </Notice>
       )}
-      {isShort && isMore(total, splits) && (
+      {isShort && costsMoreThanNoted(total, splits) && (
         <Notice tone="Amber" className="mb-3">
           ⚠ The order costs more than the payments noted here. Add the missing payment, or the order counts as not paid.
         </Notice>
@@ -178,7 +178,7 @@ function Split({
 const written = (amount: number) =>
   `₱${amount.toLocaleString('en-PH', { minimumFractionDigits: 2, maximumFractionDigits: 2 })}`;
 
-/** Once something was paid with "Pay", the parts are notes that settle nothing. */
+/** Once a payment was recorded with "Pay", the splits are only notes and don't make the order paid. */
 function SplitsTotal({ paid, total, isNote }: { paid: number; total: number; isNote: boolean }) {
   const isPaid = total > 0 && isCovered(total, paid);
   return (

@@ -6,7 +6,7 @@ import type { OrderPartProps } from './orderParts.tsx';
 
 const NEW = '__new__';
 
-/** Who is ordered from. Somebody who is not in the list yet is added on the spot. */
+/** The supplier of the order. A new supplier can be added on the spot. */
 export function OrderSupplier({ draft: { supplier, supplierContact }, change }: OrderPartProps) {
   const { data, error, refetch } = useSuppliers();
   const suppliers = data ?? [];

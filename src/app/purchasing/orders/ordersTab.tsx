@@ -25,7 +25,7 @@ const PAYMENTS: Option<OrderFilter['paymentStatus']>[] = [
   { value: 'on_credit', label: 'On credit' },
 ];
 
-/** The orders on their piles. */
+/** The orders, sorted into queues. */
 export function OrdersTab({
   orders,
   filter,
@@ -38,7 +38,7 @@ export function OrdersTab({
   const change = (changes: Partial<OrderFilter>) => onFilter({ ...filter, ...changes });
   const { queue, supplier, paymentStatus, sort } = filter;
   const shown = shownOrders(orders, filter);
-  // The chosen one filters also once its last order is gone.
+  // The chosen supplier stays in the list even without any orders, because it still filters.
   const suppliers = [...new Set([...orders.map((order) => order.supplier), supplier])].filter(Boolean).sort();
 
   return (

@@ -86,7 +86,7 @@ export function PayDialog({ order: opened, onClose }: { order: ListedOrder; onCl
       doing="Paying…"
       size="large"
       obstacle={
-        // After a lost answer the same payment may have settled the order.
+        // After a lost answer, this payment may be the one that has settled the order. It must be possible to retry it.
         !isOpen &&
         (payObstacle(order) ||
           (method !== 'fund' && noRegister) ||
@@ -159,7 +159,7 @@ export function PayDialog({ order: opened, onClose }: { order: ListedOrder; onCl
   );
 }
 
-/** For bills that say more than was typed when the goods came. */
+/** What to do if the bill is higher than the cost that was entered when the goods were received. */
 function wayToCorrect({ status }: ListedOrder, mayReopen: boolean): string {
   if (status !== 'received') return 'correct the received goods with Receive.';
   return mayReopen
@@ -167,7 +167,10 @@ function wayToCorrect({ status }: ListedOrder, mayReopen: boolean): string {
     : 'ask a manager to reopen the order.';
 }
 
-/** Whoever pays has the money in hand, whatever there should be: they are told, and go on. */
+/**
+ * Says if the register should have less money than this payment. That doesn't block it, because the cashier has the
+ * money in hand.
+ */
 function DrawerNote({ register, side, amount }: { register: CashFund | null; side: DrawerSide; amount: number }) {
   const { shift, isFresh } = useShift(register);
   const tally = useMemo(() => (shift && isFresh ? tallyRegister(shift) : undefined), [shift, isFresh]);
@@ -182,7 +185,7 @@ function DrawerNote({ register, side, amount }: { register: CashFund | null; sid
   );
 }
 
-/** Only administrators are told the balance. */
+/** Shows the balance of the store fund, but only to admins. */
 function FundNote() {
   const { data } = useFundBalance();
   return (

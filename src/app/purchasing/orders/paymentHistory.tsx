@@ -10,7 +10,7 @@ import { useOpenDialog } from '../dialogs.ts';
 
 const sources = { cash: '💵 Cash', ewallet: '📱 E-Wallet', fund: '🏦 Store Fund' };
 
-/** Done with a payment, and everything that it changes read anew. */
+/** Runs a decision about a payment, then refreshes everything that it changes. */
 async function decide(decision: () => Promise<unknown>) {
   await decision();
   await refresh('purchaseOrders', 'poPayments', 'cashFund', 'fund');
@@ -103,7 +103,7 @@ function PaymentActions({ payment }: { payment: ListedPayment }) {
         : "The cashier's register is closed, so the money does not go into a drawer."}
     </ConfirmDialog>
   );
-  const takeBack = (close: () => void) => (
+  const voidPayment = (close: () => void) => (
     <ConfirmDialog
       title={`Void this payment of ${formatMoney(amount)}?`}
       act="Void Payment"
@@ -129,7 +129,7 @@ function PaymentActions({ payment }: { payment: ListedPayment }) {
             Approve
           </Button>
         )}
-        <Button kind="dangerQuiet" size="row" onClick={() => open(isPending ? reject : takeBack)}>
+        <Button kind="dangerQuiet" size="row" onClick={() => open(isPending ? reject : voidPayment)}>
           {isPending ? 'Reject' : 'Void'}
         </Button>
       </span>

@@ -45,7 +45,7 @@ import {
 } from '../../ui/index.ts';
 import { readPurchaseOrder, receivePurchaseOrder } from '../api.ts';
 
-/** Counts in what has come. The order stays open for the rest. */
+/** Receives goods of an order. The order stays open for the rest. */
 export function ReceiveDialog({ order, onClose }: { order: PurchaseOrder; onClose: () => void }) {
   const products = useProducts();
   const title = `Confirm Delivery — ${order.poNumber}`;
@@ -91,7 +91,7 @@ function DeliveryForm({
   const known = useMemo(() => new Map(products.map((product) => [product.id, product])), [order]);
   const ordered = useMemo(() => ({ rows: deliveryRows(order, known) }), [order, known]);
   const lines = useMemo(() => linesAndArrivals(order), [order]);
-  // What was counted before is of no use once the form would begin otherwise, or more has come.
+  // An unfinished form is dropped if the order, its products or its received goods have changed since.
   const about = JSON.stringify([order.id, ordered, order.receivedItems]);
   const draft = useFormDraft(unfinished, about, ordered);
   const { record, isOpen } = useRecording('purchaseOrders');
@@ -118,7 +118,8 @@ function DeliveryForm({
     try {
       await record(receive);
     } catch (refusal) {
-      // Somebody else has counted in goods: what came then stands beside the lines, and is no longer expected.
+      // Somebody else has received goods in the meantime. Read the order again, so that its lines show them and no
+      // longer expect them.
       if (refusal instanceof ApiError && refusal.status === 409) setOrder(await readPurchaseOrder(order.id));
       throw refusal;
     }
@@ -174,7 +175,7 @@ function DeliveryForm({
           </thead>
           <tbody className="phone:block">
             {rows.map((row, at) => (
-              <Arrival
+              <DeliveryLine
                 // biome-ignore lint/suspicious/noArrayIndexKey: a product may stand in several lines
                 key={at}
                 row={row}
@@ -212,8 +213,8 @@ function DeliveryForm({
 }
 
 /**
- * Where the goods go: to the branch of the order, which it has at the latest since the first of them came, else, or once that
- * is closed, to the usual one. Nothing while there is only one.
+ * The branch that gets the goods: that of the order, which is set by the first delivery at the latest. Without one, or
+ * if it is closed, it is the usual branch. Undefined if the shop has only one branch.
  */
 function useDestination({ branchId }: PurchaseOrder) {
   const usual = useUsualBranch();
@@ -248,7 +249,7 @@ const label = (text: string) => <span className="text-sm font-normal text-ink-2 
 const below = (text: string, tone = 'text-ink-3') => <span className={cx('block text-xs', tone)}>{text}</span>;
 
 /** One line of the delivery. */
-function Arrival({
+function DeliveryLine({
   row,
   line: ordered,
   arrivals,
@@ -278,7 +279,8 @@ function Arrival({
           {isWholesale && orderedQty > 0 && below(wholesaleText(row, orderedQty))}
           {arrivals.map(
             (line) =>
-              line.receivedQty !== 0 && below(cameText(line, ordered), 'text-ink-3 wide:max-three:whitespace-normal'),
+              line.receivedQty !== 0 &&
+              below(receivedText(line, ordered), 'text-ink-3 wide:max-three:whitespace-normal'),
           )}
         </span>
       </Td>
@@ -287,7 +289,8 @@ function Arrival({
         <span>
           <NumericInput
             allowNegative
-            // The number pads of some phones have no minus: it is wanted once something can go back.
+            // The number pads of some phones have no minus. It is needed as soon as there are received goods to take
+            // out again.
             inputMode={arrivals.length > 0 ? 'text' : 'decimal'}
             aria-label={`Received ${productName}`}
             value={receivedQty}
@@ -376,10 +379,13 @@ function Arrival({
   );
 }
 
-/** Within the width of a date and a little more, so that the names keep theirs. */
+/** Little wider than a date, so that the product names keep their width. */
 const aside = 'max-w-42 whitespace-normal phone:max-w-60';
 
-/** The product has one date: who lets the new one take the place of the old hears no more of what is left. */
+/**
+ * Shows the expiry date of the old stock and offers to keep it. A product has only one date, so with the new one nobody
+ * would be warned about the old stock.
+ */
 function OldExpiry({
   row,
   product,
@@ -405,7 +411,7 @@ function OldExpiry({
   );
 }
 
-function cameText({ receivedQty, receivedAt, unitCost }: ReceivedItem, ordered: PurchaseOrderItem): string {
+function receivedText({ receivedQty, receivedAt, unitCost }: ReceivedItem, ordered: PurchaseOrderItem): string {
   const what = `${Math.abs(receivedQty)} ${receivedQty < 0 ? 'taken out' : 'received'}`;
   const when = receivedAt ? formatDayAndTime(receivedAt) : 'earlier';
   return `${what} ${when}${unitCost === ordered.unitCost ? '' : ` at ${formatMoney(unitCost)}`}`;
@@ -435,7 +441,7 @@ function NewPrice({
   name: string;
   title?: string;
   price: number;
-  /** What it is sold for until now. */
+  /** The present selling price. */
   present?: number;
   markup: string;
   state: keyof typeof PRICE_TONES;

@@ -10,7 +10,7 @@ import { approvePurchaseOrderReceive, rejectPurchaseOrderReceive } from '../api.
 import { useOpenDialog } from '../dialogs.ts';
 import { differenceTone } from '../tones.ts';
 
-/** Goods that somebody has counted in, and that come into stock once a supervisor agrees. */
+/** A submitted delivery. Its goods are added to the stock when a manager or admin approves it. */
 export function SubmittedDelivery({ order }: { order: PurchaseOrder }) {
   const { may } = useAuth();
   const open = useOpenDialog();

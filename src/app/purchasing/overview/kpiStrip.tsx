@@ -8,7 +8,7 @@ import type { RegisterExpenseRow } from '../../../domain/register/register.ts';
 import { useAuth } from '../../shell/auth.ts';
 import { cx, look } from '../../ui/index.ts';
 
-/** How the desk stands, on every tab. What waits for approval leads to its pile, and back. */
+/** The key figures of purchasing, above all tabs. "Awaiting Approval" opens its queue, and a second click leaves it. */
 export function KpiStrip({
   orders,
   expenses,
@@ -17,7 +17,7 @@ export function KpiStrip({
   isOnApproval,
   onApproval,
 }: {
-  /** Undefined until they are there, like the expenses. */
+  /** Undefined while loading, like `expenses` and `listed`. */
   orders: readonly ListedOrder[] | undefined;
   expenses: readonly RegisterExpenseRow[] | undefined;
   listed: readonly RegisterExpenseRow[] | undefined;

@@ -8,7 +8,7 @@ import type { ListedOrder } from '../../../domain/purchasing/purchaseOrders.ts';
 import type { RegisterExpenseRow } from '../../../domain/register/register.ts';
 import { Bar, Card, type Figure, Figures, look } from '../../ui/index.ts';
 
-/** A period's orders and, for who is told of them, its expenses side by side. */
+/** Totals of a period's orders and, for people who may see them, of its expenses. */
 export function OverviewTab({
   period,
   orders,
@@ -16,7 +16,7 @@ export function OverviewTab({
   filter,
 }: {
   period: ChosenPeriod;
-  /** Of the period, like the expenses. */
+  /** The orders of the period. */
   orders: readonly ListedOrder[];
   expenses?: readonly RegisterExpenseRow[];
   filter: ExpenseFilter;

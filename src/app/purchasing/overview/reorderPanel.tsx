@@ -30,7 +30,7 @@ import { OrderDialog } from '../orders/orderDialog.tsx';
 /** What to buy again, and from whom. */
 export function ReorderSuggestionsPanel({ suggestions }: { suggestions: readonly ReorderSuggestion[] }) {
   const { may } = useAuth();
-  // Where it would fill the screen, the orders below it come first.
+  // Closed at first on small screens, because it would push the orders out of sight.
   const [isOpen, setOpen] = useState(() => !isPhoneLayout() && !isLowWindow());
   const [isTuning, setTuning] = useState(false);
   const settings = useSettings();
@@ -134,7 +134,7 @@ function Group({ group }: { group: SupplierGroup }) {
   );
 }
 
-/** In a large shop hundreds run out at once. */
+/** How many products of a supplier are shown at first. In a large shop, hundreds run out at once. */
 const FIRST = 8;
 
 function Suggestion({ suggestion }: { suggestion: ReorderSuggestion }) {
@@ -167,7 +167,7 @@ function Suggestion({ suggestion }: { suggestion: ReorderSuggestion }) {
   );
 }
 
-/** What the suggestions reckon with where a supplier says nothing. */
+/** The lead time for suppliers that have none of their own, and the safety buffer for all. */
 function Tuning({ settings, onDone }: { settings: PosSettings; onDone: () => void }) {
   const { values, set, changesOf } = useDraft(tuningOf(settings));
   const { isBusy, error, act } = useAct();

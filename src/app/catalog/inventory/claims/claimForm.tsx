@@ -10,8 +10,9 @@ import { useChangedStock } from '../../stockPlace.ts';
 type Claim = Pick<SupplierReturnForm, 'type' | 'reason' | 'quantity'> & { notes: string };
 
 /**
- * A claim as it is typed, and sent once; while `isOpen` nobody knows whether it has arrived. It begins with all that is in
- * stock: with one piece while this is the stock of all branches, for it leaves the shelf of one.
+ * The draft of a claim. Sending it is idempotent; while `isOpen`, nobody knows whether it has arrived. The quantity
+ * begins with the whole stock, or with 1 if the page shows the stock of all branches, because the goods leave only one
+ * of them.
  */
 export function useClaim(shownBranchId: number | undefined, product?: Stocked) {
   const { branchId, note: place } = useChangedStock(shownBranchId);
@@ -39,7 +40,7 @@ export function useClaim(shownBranchId: number | undefined, product?: Stocked) {
 
 type Stocked = Pick<ProductRecord, 'stock' | 'allowFraction'>;
 
-/** Whole pieces, at least one; of goods sold by weight at least a gram. */
+/** A field for a quantity: at least one whole piece, or for goods sold by weight, at least a gram. */
 export const Pieces = ({
   of,
   ...props

@@ -11,7 +11,7 @@ const papers: { paper: BadOrderPaper; label: string; about: string }[] = [
   { paper: 'a4', label: 'A4 Paper', about: 'Full table with signature lines' },
 ];
 
-/** Prints the form that goes with bad goods, once it is known what on. */
+/** Asks for the paper size, then prints the form that goes with bad goods. */
 export function PaperSizePicker({ claims, onClose }: { claims: readonly SupplierReturn[]; onClose: () => void }) {
   const { data: settings } = useSettings();
   return (

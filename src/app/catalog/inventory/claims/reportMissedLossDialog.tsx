@@ -30,7 +30,7 @@ const reasons = choicesOf<ClaimReason>({
   other: 'Other',
 });
 
-/** Bad goods that nobody saw when they came. Whoever finds them reports it, cashiers too. */
+/** Reports bad goods that nobody noticed when they were delivered. Cashiers can do that, too. */
 export function ReportMissedLossDialog({
   products: catalogue,
   stockOf,
@@ -38,7 +38,7 @@ export function ReportMissedLossDialog({
   onClose,
 }: {
   products: readonly ProductRecord[];
-  /** What the branch has of each, or without one the shop. */
+  /** The stock of a product in the branch, or in the whole shop without a `branchId`. */
   stockOf: (product: ProductRecord) => number;
   branchId: number | undefined;
   onClose: () => void;

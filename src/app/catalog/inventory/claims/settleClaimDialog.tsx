@@ -37,7 +37,7 @@ export function SettleClaimDialog({ claim, onClose }: { claim: SupplierReturn; o
 
   async function save() {
     const form = { action, ...given, notes: notes.trim() || undefined };
-    // Refused too: somebody else has settled it.
+    // Refresh after a refusal, too, because somebody else may have settled the claim.
     await settleClaim(claim.id, form).finally(() => refresh(...ABOUT_STOCK));
   }
 

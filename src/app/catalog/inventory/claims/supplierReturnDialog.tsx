@@ -34,7 +34,7 @@ export function SupplierReturnDialog({
   onClose,
 }: {
   product: ProductRecord;
-  /** What the branch has of it, or without one the shop. */
+  /** The stock of the product in the branch, or in the whole shop without a `branchId`. */
   stock: number;
   branchId: number | undefined;
   onClose: () => void;

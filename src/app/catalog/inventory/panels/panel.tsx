@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { Button, Card, cx } from '../../../ui/index.ts';
 
-/** What a chip opens above the products. */
+/** A panel above the product list. A chip opens it. */
 export function Panel({
   title,
   note,
@@ -46,5 +46,5 @@ export function Panel({
   );
 }
 
-/** The height of a panel's list, which then scrolls by itself. */
+/** Limits the height of a panel's list, so that the list scrolls inside the panel. */
 export const panelList = 'wide:max-h-74!';

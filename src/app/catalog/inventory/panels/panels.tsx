@@ -7,7 +7,7 @@ import { TopLossesPanel } from './topLosses.tsx';
 
 export type PanelName = 'summary' | 'expiring' | 'empties' | 'losses' | 'returns';
 
-/** Those that are open, always in the same order. A search in the list below draws none of them again. */
+/** The open panels, always in the same order. Memoized, so that a search in the list below doesn't redraw them. */
 export const Panels = memo(function Panels({
   open,
   onToggle,

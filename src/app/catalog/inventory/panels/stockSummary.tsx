@@ -14,7 +14,7 @@ import { Badge, Bar, cx, type Figure, Figures, look, PlainTable, Td, Text, Th } 
 import { useBranchStock } from '../../api.ts';
 import { Panel } from './panel.tsx';
 
-/** What there is of everything, by category and branch, and what is missing most. */
+/** The stock by category and by branch, and the products that need attention most. */
 export function StockSummaryPanel({
   products,
   stockOf,
@@ -27,7 +27,7 @@ export function StockSummaryPanel({
   products: readonly ProductRecord[];
   stockOf: (product: ProductRecord) => number;
   counts: StockSummaryCounts;
-  /** The branch whose stock it is; without one that of all. */
+  /** The branch whose stock is shown. Undefined for all branches together. */
   branchId: number | undefined;
   onCategory: (id: number) => void;
   onEdit: (product: ProductRecord) => void;
