@@ -14,7 +14,7 @@ export interface DashboardFilter extends Days {
   cashierId?: number;
 }
 
-/** The figures without the list of sales, which may be as long as a year. `readAt` tells from when they are. */
+/** The figures of a period, without its list of sales, which may be very long. `readAt` is when they were read. */
 export const useDashboard = (filter: DashboardFilter) =>
   useQuery({
     ...sameShift(['admin-dashboard', 'figures', filter]),
@@ -26,7 +26,7 @@ export async function getDashboard(filter: DashboardFilter): Promise<DashboardAn
   return get<DashboardAnswer>(`/api/dashboard${query({ ...filter, recentOrders: false })}`);
 }
 
-/** A part of the sales behind the figures, the newest first: of a year they are too many to come at once. */
+/** One page of the sales behind the figures, the newest first. Those of a year are too many for one answer. */
 export const useTransactions = (asked: TransactionRequest, enabled: boolean) =>
   useQuery({
     ...sameShift(['admin-dashboard', 'orders', asked.period], asked.filter, asked.skip),
@@ -35,7 +35,7 @@ export const useTransactions = (asked: TransactionRequest, enabled: boolean) =>
     enabled,
   });
 
-/** For paper: all that the filters leave unless `most` says otherwise. */
+/** Reads the sales that match the filters: all of them, or at most `most`. Printed reports call this directly. */
 export async function getTransactions({ period, filter, ...part }: TransactionRequest): Promise<TransactionPage> {
   if (!hasDays(period)) return { orders: [], total: 0 };
   return get<TransactionPage>(`/api/dashboard/orders${filterQuery({ ...period, ...filter, ...part })}`);
@@ -56,14 +56,14 @@ export const useLoyaltySummary = (days: Days, enabled: boolean) =>
     enabled: enabled && hasDays(days),
   });
 
-/** What the registers recorded in a period, the newest first. */
+/** The remittances of a period, the newest first. */
 export const usePeriodRemittances = (filter: DashboardFilter) =>
   useQuery({
     ...sameShift(['/api/remittance', 'period', filter]),
     queryFn: () => listPeriodRemittances(filter),
   });
 export const listPeriodRemittances = (filter: DashboardFilter) =>
-  recordedIn<RemittanceTransaction>('/api/remittance', filter);
+  listPeriodRows<RemittanceTransaction>('/api/remittance', filter);
 
 export const useExpenses = (filter: DashboardFilter, enabled: boolean) =>
   useQuery({
@@ -72,38 +72,42 @@ export const useExpenses = (filter: DashboardFilter, enabled: boolean) =>
     enabled,
   });
 export const listExpenses = (filter: DashboardFilter) =>
-  recordedIn<RegisterExpenseRow>('/api/cash-funds/expenses', filter);
+  listPeriodRows<RegisterExpenseRow>('/api/cash-funds/expenses', filter);
 
 export const usePayInOut = (filter: DashboardFilter) =>
   useQuery({
     queryKey: ['cashFund', 'payInOut', filter],
-    queryFn: () => recordedIn<PayInOutRow>('/api/cash-funds/pay-in-out', filter),
+    queryFn: () => listPeriodRows<PayInOutRow>('/api/cash-funds/pay-in-out', filter),
   });
 export const usePrepaidLoads = (filter: DashboardFilter) =>
   useQuery({
     queryKey: ['cashFund', 'prepaidLoads', filter],
-    queryFn: () => recordedIn<PrepaidLoadRow>('/api/cash-funds/prepaid-loads', filter),
+    queryFn: () => listPeriodRows<PrepaidLoadRow>('/api/cash-funds/prepaid-loads', filter),
   });
 
-/** What a query has told, or why it can't be shown; undefined while it is on its way. `hidden` from some it says so. */
+/**
+ * The data of a query, or the reason why they are missing; undefined while they load. `hidden` is the reason for users
+ * who may not see them.
+ */
 export const toldBy = <Told extends object>(
   { data, error }: { data: Told | undefined; error: unknown },
   hidden?: string | false,
 ): OrReason<Told> | undefined => hidden || (data ?? (error ? 'not loaded' : undefined));
 
-/** Remittances, purchases, registers and credit; what was sold stays. */
+/** Deletes remittances, purchases, registers and customer credit. Sales are kept. */
 export const purgeBusinessData = (password: string) => post('/api/admin/purge-data', { password });
 
-/** A period that lacks one of its days holds nothing: without it the server would answer with everything. */
-async function recordedIn<Row>(path: string, filter: DashboardFilter): Promise<Row[]> {
+/** Without one of the two days the list is empty, because the server would send the rows of all time. */
+async function listPeriodRows<Row>(path: string, filter: DashboardFilter): Promise<Row[]> {
   return hasDays(filter) ? get<Row[]>(`${path}${query(filter)}`) : [];
 }
 
 export const hasDays = ({ from, to }: Days): boolean => from !== '' && to !== '';
 
 /**
- * A shift is read again each minute, and shows what it was until then. Other periods are whole days. So does a list of
- * which another `part` is asked for.
+ * Query options that keep the present data on the screen until the new ones have loaded. They apply while `list` stays
+ * the same, apart from the end of a running shift, which moves each minute. `part` may change: the filters and the
+ * page.
  */
 export const sameShift = (list: QueryKey, ...part: unknown[]) => ({
   queryKey: [...list, ...part] as const,
@@ -111,5 +115,6 @@ export const sameShift = (list: QueryKey, ...part: unknown[]) => ({
     query && withoutNow(query.queryKey.slice(0, list.length)) === withoutNow(list) ? before : undefined,
 });
 
+/** A key to compare queries by. It leaves out the end of a running shift, which moves each minute. */
 export const withoutNow = (queryKey: readonly unknown[]) =>
   JSON.stringify(queryKey, (name, value) => (name === 'to' && value.includes('T') ? undefined : value));

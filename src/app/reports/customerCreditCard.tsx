@@ -9,7 +9,7 @@ export function CustomerCreditCard({
   periodIn,
 }: {
   metrics: DashboardMetrics;
-  /** Where it is said that only the last figure is of all time. */
+  /** Where "(period)" is added, to show that only the last figure is of all time. */
   periodIn: 'name' | 'notes';
 }) {
   const { creditRevenue, creditOrders, utangPaymentsTotal, utangPaymentsCash, utangPaymentsCount } = metrics;

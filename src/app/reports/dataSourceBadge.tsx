@@ -1,7 +1,7 @@
 import { type DataSource, isPartial } from '../../domain/deviceSync.ts';
 import { Badge, Text } from '../ui/index.ts';
 
-/** Where the figures of a report come from, when not from the device that was asked. */
+/** Says that the figures of a report were read from the store server, or that some may be missing. */
 export function DataSourceBadge({ of }: { of?: DataSource }) {
   if (of === 'cloud') {
     return (

@@ -26,7 +26,7 @@ export function ExpenseCategoryBars({ expenses }: { expenses: readonly RegisterE
   );
 }
 
-/** What lists of expenses say about each, in this order. */
+/** The columns that lists of expenses share, in this order. */
 export const expenseColumns = {
   time: {
     name: 'Date & Time',
@@ -43,7 +43,7 @@ export const expenseColumns = {
   },
   invoice: {
     name: 'SI #',
-    // Payments of purchases have the number of theirs: "PO-261224-0001".
+    // Wide enough for the payment of a purchase, which has the order's number: "PO-261224-0001".
     width: '9rem',
     phone: 'named',
     cell: ({ salesInvoiceNumber: number }) => (

@@ -25,7 +25,7 @@ export function FigureCard({
   );
 }
 
-/** What was paid at once, by the way to pay. */
+/** What customers paid at once, by payment method. */
 export function paymentFigures({ cashRevenue, ewalletRevenue, totalRevenue }: DashboardMetrics): Figure[] {
   const share = (amount: number) => shareOf(amount, totalRevenue, 'sales');
   const paid: Record<PaidPart, Figure> = {
@@ -35,5 +35,5 @@ export function paymentFigures({ cashRevenue, ewalletRevenue, totalRevenue }: Da
   return Object.values(paid);
 }
 
-/** Of what did not load or may not be seen: why stands below. */
+/** A figure that did not load or that the user may not see. The reason stands below it. */
 export const untold = (label: string, reason: string | undefined): Figure => [label, '—', reason, 'text-ink-3'];

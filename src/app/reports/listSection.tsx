@@ -15,7 +15,7 @@ import {
   usePages,
 } from '../ui/index.ts';
 
-/** Whether a section is open; the page says so, for on the phone there is one at a time. */
+/** Whether a section is open. The page decides, because only one is open at a time on the phone. */
 export interface SectionState {
   open: boolean;
   onToggle: () => void;
@@ -23,7 +23,7 @@ export interface SectionState {
 
 export const ROWS_PER_PAGE = 25;
 
-/** A list that closes to its title, with its filters beside that, in pages. */
+/** A list in pages that folds up to its title. The filters are beside the title. */
 export function ListSection<Row>({
   section,
   title,
@@ -43,22 +43,22 @@ export function ListSection<Row>({
 }: {
   section: SectionState;
   title: string;
-  /** Short facts of what is listed, once it is there. */
+  /** Short facts about the rows, shown once they have loaded. */
   note: ReactNode;
-  /** They are known before the list is. */
+  /** Shows the note before the rows have loaded. */
   isNoted?: boolean;
   filters: ReactNode;
   query: { data: readonly unknown[] | undefined; error: unknown; refetch: () => unknown };
-  /** There is nothing at all, whatever the filters. */
+  /** There are no rows, whatever the filters. */
   isEmpty?: boolean;
-  /** Those that the filters leave. */
+  /** The rows that match the filters. */
   rows: readonly Row[];
-  /** The filters and the period: with others the list begins anew. */
+  /** The filters and the period. When they change, the list returns to its first page. */
   listed?: unknown;
-  /** Where the server turns the pages; `rows` are then those of one. */
+  /** Given if the server sends one page at a time. `rows` are then the rows of that page. */
   pages?: ComponentProps<typeof Pager>;
   pageSize?: number;
-  /** Between the title and the list, while there is any. */
+  /** Shown between the title and the list, unless the list is empty. */
   above?: ReactNode;
   empty: string;
   rowKey: (row: Row) => string | number;
@@ -71,7 +71,7 @@ export function ListSection<Row>({
 }) {
   const { rows: shown, ...turned } = usePages(rows, pageSize, listed);
   const { data, error } = query;
-  // Without its pictogram.
+  // The title without its pictogram.
   const name = title.replace(/^[^A-Z]+/, '');
   return (
     <Fold
@@ -101,7 +101,7 @@ export function ListSection<Row>({
   );
 }
 
-/** The filters of a section, in the height of its title. */
+/** The search field beside a section's title. */
 export function SectionSearch({
   label,
   value,
@@ -130,13 +130,13 @@ export function SectionChoice<Value extends string>({
   onChange,
 }: {
   label: string;
-  /** The first option: nothing is left out. */
+  /** The first option, which filters nothing: "All users". */
   all: string;
   options: readonly Option<Value>[];
   value: Value | '';
   onChange: (value: Value | '') => void;
 }) {
-  // What is chosen filters also where another period doesn't offer it.
+  // The chosen value still filters after the period has changed, so it stays visible even if the new options lack it.
   const isOffered = !value || options.some((option) => (typeof option === 'string' ? option : option.value) === value);
   return (
     <Select<Value | ''>
@@ -149,7 +149,7 @@ export function SectionChoice<Value extends string>({
   );
 }
 
-/** What most rows end with. */
+/** The buttons at the end of a row. */
 export const EditAndDelete = ({
   onEdit,
   onDelete,
@@ -169,5 +169,5 @@ export const EditAndDelete = ({
   </>
 );
 
-/** The phone shows only what there is. */
+/** The dash of an empty cell. The phone leaves the cell blank. */
 export const NothingThere = () => <span className="phone:hidden">—</span>;

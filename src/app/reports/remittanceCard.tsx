@@ -6,7 +6,7 @@ import { NotLoaded } from '../ui/index.ts';
 import type { usePeriodRemittances } from './api.ts';
 import { FigureCard } from './figureCard.tsx';
 
-/** What the remittances of a period brought, or that they did not load. */
+/** The totals of a period's remittances, or the error if they did not load. */
 export function RemittanceCard({
   summary,
   query: { error, refetch },

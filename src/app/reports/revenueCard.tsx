@@ -4,7 +4,7 @@ import { isNothingTaken, takingsByDay, takingsByHour } from '../../domain/report
 import type { PaidPart } from '../../domain/sales/orders.ts';
 import { Card, Chart, ChartForm, type ChartKind, Empty, Legend } from '../ui/index.ts';
 
-/** What came in by cash and by e-wallet: over the hours of one day, else over the days. */
+/** A chart of the sales paid in cash and by e-wallet: by hour for a single day, by day for a longer period. */
 export function RevenueCard({
   metrics: { hourlyRevenue, dailyRevenue },
   isOneDay,
@@ -15,7 +15,7 @@ export function RevenueCard({
 }: {
   metrics: DashboardMetrics;
   isOneDay: boolean;
-  /** Of a shift, which may go on past midnight. */
+  /** The hour in which the shift began. The chart begins there, because a shift may run past midnight. */
   firstHour?: number;
   period: string;
   className: string;

@@ -4,11 +4,11 @@ import type { DashboardMetrics } from '../../domain/reports/dashboard.ts';
 import { BEFORE_REFUNDS } from '../../domain/reports/profit.ts';
 import { Card, cx, Empty, look, PlainTable, Td, Th } from '../ui/index.ts';
 
-/* On the phone the name has a line of its own, and the figures stand under their heads. */
+/* On the phone the product's name has its own line, with the figures below it in columns. */
 const productRow =
   'phone:grid phone:grid-cols-[1fr_1fr_4rem] phone:border-b phone:border-line phone:px-3 phone:*:block phone:*:border-0 phone:*:px-0';
 
-/** What sold most in a period, by pieces: the first `most` of it. */
+/** The `most` best-selling products of a period, by pieces sold. */
 export function TopProducts({
   metrics: { topProducts },
   most,

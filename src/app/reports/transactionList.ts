@@ -4,7 +4,7 @@ import { choicesOf, pageOf, useChosenPage, useSettled } from '../ui/index.ts';
 import { type DashboardFilter, useTransactions, withoutNow } from './api.ts';
 import { ROWS_PER_PAGE } from './listSection.tsx';
 
-/** The sales behind the figures, in pages that the server turns. They are asked for once somebody wants to see them. */
+/** The sales behind the figures, one page at a time. They are read once somebody opens or filters the list. */
 export function useTransactionList({
   period,
   filter,
@@ -14,7 +14,7 @@ export function useTransactionList({
   period: DashboardFilter;
   filter: TransactionFilter;
   isOpen: boolean;
-  /** How many there are by the figures, which come before the list. */
+  /** The number of sales according to the figures, which load before the list. */
   sold: number | undefined;
 }) {
   const search = useSettled(filter.search.trim());
@@ -26,13 +26,13 @@ export function useTransactionList({
   const { orders = [], total = sold ?? 0 } = query.data ?? {};
   return {
     total,
-    /** Known to be none; until the figures are there nobody knows. */
+    /** Whether there are certainly no sales. False until the figures or the list have loaded. */
     isNone: total === 0 && (sold !== undefined || query.data !== undefined),
     list: {
       query: { ...query, data: query.data?.orders },
       rows: orders,
       pages: { ...pageOf(page, total, ROWS_PER_PAGE), onPage },
-      // Since the figures were read there may have been more.
+      // The list may be newer than the figures, and have more sales.
       note: `${total} of ${Math.max(sold ?? 0, total)}`,
       isNoted: sold !== undefined,
       isEmpty: sold === 0 && total === 0,
@@ -41,5 +41,5 @@ export function useTransactionList({
   };
 }
 
-/** The ways to pay that the list can be narrowed to. */
+/** The payment methods that the list can be filtered by. */
 export const METHOD_OPTIONS = choicesOf<PaidPart>({ cash: 'Cash', ewallet: 'E-Wallet' });

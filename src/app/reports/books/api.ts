@@ -6,17 +6,17 @@ import type { BooksReport, PurchaseBook, SalesBook } from '../../../domain/repor
 import { get, query } from '../../shell/api.ts';
 import { readWhenLookedAt, useHistory } from '../../shell/queries.ts';
 
-/** A month of one branch, or of all. */
+/** A month of one branch, or of all branches. */
 export interface BooksPeriod {
   from: string;
   to: string;
   branchId?: number;
 }
 
-/** What the page tells each of its books, and asks of it. */
+/** The properties that the page gives to each book. */
 export interface BookProps {
   period: BooksPeriod;
-  /** Told where the figures come from, for the head of the page. */
+  /** Receives the source of the figures, which the page shows beside its title. */
   onSource: (source?: DataSource) => void;
 }
 
@@ -39,12 +39,12 @@ export const usePurchaseBook = (period: BooksPeriod) =>
     queryKey: ['books-purchases', period],
     queryFn: () => get<PurchaseBook>(`/api/books/purchases${query(period)}`),
   });
-/** The last 200, of all months and branches. */
+/** The last 200 Z-readings, from all months and branches. */
 export const useZReadings = () => useHistory<ZReading>('/api/z-readings', { queryKey: ['z-readings'] });
 export const useAuditTrail = ({ from, to }: BooksPeriod) =>
   useHistory<AuditLogEntry>(`/api/audit-log${query({ from, to })}`, { queryKey: ['audit-log', from, to] });
 
-/** Where each book is to be had as a file. */
+/** The paths from which each book is downloaded as a CSV file. */
 export const exportPaths = {
   pl: (period: BooksPeriod) => `/api/books/export.csv${reportQuery(period)}`,
   sales: (period: BooksPeriod) => `/api/books/sales/export.csv${query(period)}`,

@@ -15,7 +15,7 @@ const AUDIT_ACTION_BADGES: Readonly<Record<string, { label: string; tone: Tone }
   thirteenth_month_finalize: { label: '13th Mo. Finalized', tone: 'Good' },
 };
 
-/** Who did what that somebody may ask about. */
+/** The month's log of sensitive actions, such as voids, refunds, reprints and deleted data. */
 export function AuditTrail({ period }: BookProps) {
   return (
     <Loaded query={useAuditTrail(period)} failed="Couldn't load the Audit Trail.">

@@ -13,9 +13,9 @@ export function BookList<Row>({
   title: string;
   note: string;
   help?: string;
-  /** In place of a book without entries. */
+  /** Shown if the book has no entries. */
   none: string;
-  /** Which entries are in it, where that is not plain. */
+  /** Says which entries the book has, if that isn't obvious. */
   foot?: string;
   rows: readonly Row[];
   rowKey: (row: Row) => string | number;

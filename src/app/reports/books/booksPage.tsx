@@ -88,7 +88,7 @@ export default function BooksPage() {
       {error && <ErrorLine>{error}</ErrorLine>}
       <Tabs
         label="Books"
-        // Who did what is for administrators.
+        // Only admins see the audit trail.
         tabs={BOOKS_TABS.filter(({ value }) => may('runTheStore') || value !== 'audit')}
         chosen={tab}
         onChange={(next) => {

@@ -72,16 +72,16 @@ const monthName = shopFormat('en-US', { month: 'short' });
 const shortMonth = (month: string) => monthName.format(instantOn(`${month}-01`));
 const percent = (share: number) => `${share.toFixed(1)}%`.replace('-', '−');
 const margin = (share: number | null, of: string) => (share === null ? '—' : `${percent(share)} ${of}`);
-const outcome = (amount: number) => (amount < 0 ? 'text-danger' : 'text-good');
-/** What was taken off stands behind a dash, not a sign. */
-const taken = (amount: number) => `–${formatMoney(amount)}`;
+const toneOf = (amount: number) => (amount < 0 ? 'text-danger' : 'text-good');
+/** A deduction, with a dash before it and not a minus sign. */
+const deductionText = (amount: number) => `–${formatMoney(amount)}`;
 
 const figures = (of: IncomeStatement) =>
   [
     ['Net Sales', formatSignedMoney(of.netSales)],
     ['Gross Profit', formatSignedMoney(of.grossProfit), margin(of.grossMarginPct, 'gross margin')],
     ['Operating Expenses', formatMoney(of.totalOperatingExpenses)],
-    ['Net Income', formatSignedMoney(of.netIncome), margin(of.netMarginPct, 'net margin'), outcome(of.netIncome)],
+    ['Net Income', formatSignedMoney(of.netIncome), margin(of.netMarginPct, 'net margin'), toneOf(of.netIncome)],
   ] satisfies Parameters<typeof Figures>[0]['figures'];
 
 function Statement({ of, period }: { of: IncomeStatement; period: BooksPeriod }) {
@@ -90,14 +90,14 @@ function Statement({ of, period }: { of: IncomeStatement; period: BooksPeriod })
       <Group title="Revenue">
         <Entry label="Gross sales">{formatMoney(of.grossSales)}</Entry>
         <Entry inner label="Discounts">
-          {taken(of.discounts)}
+          {deductionText(of.discounts)}
         </Entry>
         <Entry inner label="Refunds">
-          {taken(of.refunds)}
+          {deductionText(of.refunds)}
         </Entry>
         {!!of.emptiesReturned && (
           <Entry inner label="Empties returned">
-            {taken(of.emptiesReturned)}
+            {deductionText(of.emptiesReturned)}
           </Entry>
         )}
         <Entry sum label="Net Sales">
@@ -105,7 +105,7 @@ function Statement({ of, period }: { of: IncomeStatement; period: BooksPeriod })
         </Entry>
       </Group>
       <Group title="Cost of Goods Sold">
-        <Entry label="Cost of items sold">{taken(of.cogs)}</Entry>
+        <Entry label="Cost of items sold">{deductionText(of.cogs)}</Entry>
         <Entry sum label="Gross Profit" note={<Margin of={of.grossMarginPct} />}>
           {formatSignedMoney(of.grossProfit)}
         </Entry>
@@ -133,7 +133,7 @@ function Statement({ of, period }: { of: IncomeStatement; period: BooksPeriod })
         <span className="text-base font-semibold">
           Net Income <Margin of={of.netMarginPct} />
         </span>
-        <span className={cx('money text-xl font-semibold', outcome(of.netIncome))}>
+        <span className={cx('money text-xl font-semibold', toneOf(of.netIncome))}>
           {formatSignedMoney(of.netIncome)}
         </span>
       </div>
@@ -158,12 +158,12 @@ function Position({ of }: { of: FinancialPosition }) {
           {formatSignedMoney(of.accountsReceivable)}
         </Entry>
         <Entry label="Owed to suppliers (A/P)" tone={cx(of.accountsPayable > 0 && 'text-danger')}>
-          {taken(of.accountsPayable)}
+          {deductionText(of.accountsPayable)}
         </Entry>
         <Entry label="Container deposits held" tone={cx(of.depositLiability > 0 && 'text-danger')}>
-          {taken(of.depositLiability)}
+          {deductionText(of.depositLiability)}
         </Entry>
-        <Entry sum label="Net Position" note={wholeShop} tone={cx('text-base', outcome(of.netPosition))}>
+        <Entry sum label="Net Position" note={wholeShop} tone={cx('text-base', toneOf(of.netPosition))}>
           {formatSignedMoney(of.netPosition)}
         </Entry>
       </dl>
@@ -171,7 +171,7 @@ function Position({ of }: { of: FinancialPosition }) {
   );
 }
 
-/** Entries under a title. A sentence can't stand among them, only `before` or `after`. */
+/** Entries under a title. Their `<dl>` can't contain a sentence, so that goes `before` or `after` them. */
 const Group = ({
   title,
   before,
@@ -194,7 +194,7 @@ const Group = ({
 const Margin = ({ of }: { of: number | null }) =>
   of !== null && <Badge className="ml-1 align-middle">{percent(of)}</Badge>;
 
-/** A line of a statement: `inner` ones stand back, `sum` ones close what is above them. */
+/** A line of a statement. `inner` lines are indented, `sum` lines total the ones above. */
 function Entry({
   label,
   note,

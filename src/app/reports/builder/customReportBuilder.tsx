@@ -43,7 +43,7 @@ interface ReportScope {
   storeName: string;
 }
 
-/** Anybody's own table of a period: what it is about, how it is put together, which columns. */
+/** Lets users build a table of a period: they choose its dataset, how it is grouped, and its columns. */
 export function CustomReportBuilder({ seesAll, ...scope }: ReportScope & { seesAll: boolean }) {
   return (
     <Fold title="🛠 Custom Report Builder" note="build your own report · export CSV · print A4">
@@ -71,7 +71,7 @@ function Builder({ days, user, storeName, seesAll }: ReportScope & { seesAll: bo
   const [group, setGroup] = useState('none');
   const [staff, setStaff] = useState<'all' | 'me'>(seesAll ? 'all' : 'me');
   const [chosen, setChosen] = useState(chosenAtFirst);
-  // Of remittances only administrators are answered with everybody's.
+  // The server sends everybody's remittances only to admins.
   const mayChoose = dataset === 'remittances' ? may('runTheStore') : seesAll;
   const cashierId = mayChoose && staff === 'all' ? undefined : user.id;
   const chosenReport = { dataset, group, days, cashierId };
@@ -87,7 +87,7 @@ function Builder({ days, user, storeName, seesAll }: ReportScope & { seesAll: bo
       : 'The report has not loaded yet';
   const [file, paper] = [useAct(), useAct()];
   const refusal = file.error || paper.error;
-  /** With all rows, also those that are not shown. */
+  /** The table with all its rows, not only those of the preview. */
   const readWhole = async () => {
     const table = report.data!;
     return arranged(table.rows.length < table.count ? await readSales(chosenReport) : table);
@@ -216,7 +216,7 @@ function Preview({ table: { header, rows, footer, count }, note }: { table: Repo
           </thead>
           <tbody>
             {rows.slice(0, PREVIEWED).map((row, at) => (
-              // biome-ignore lint/suspicious/noArrayIndexKey: rows have nothing else that is their own
+              // biome-ignore lint/suspicious/noArrayIndexKey: a row has no key of its own
               <tr key={at} className={look.tableRow}>
                 {cells(row)}
               </tr>
@@ -245,11 +245,14 @@ interface ChosenReport {
   dataset: ReportDataset;
   group: string;
   days: Days;
-  /** Everybody's without one. */
+  /** Undefined for everybody. */
   cashierId?: number;
 }
 
-/** Sales may be a hundred thousand: their table comes as it is shown. Of all else the rows come, in any group the same. */
+/**
+ * There may be a hundred thousand sales, so the server builds their table, one for each grouping. For other datasets it
+ * sends the rows, and the page groups them.
+ */
 function useReport(report: ChosenReport) {
   const { dataset, group, days, cashierId } = report;
   const isOfSales = dataset === 'sales';
@@ -264,7 +267,7 @@ function useReport(report: ChosenReport) {
   });
 }
 
-/** Without a number of the `most` rows all of them. */
+/** Reads the table of the sales, with all rows or at most `most`. */
 async function readSales({ group, days, cashierId }: ChosenReport, most?: number): Promise<ReportTable> {
   if (!hasDays(days)) return buildReportTable('sales', group, []);
   return get<ReportTable>(`/api/dashboard/sales-report${query({ ...days, cashierId, group, most })}`);
@@ -280,7 +283,7 @@ async function readRows({ dataset, days, cashierId }: ChosenReport): Promise<Rep
   if (!hasDays(days) || dataset === 'sales') return [];
   const filter = dataset === 'remittances' ? days : { ...days, cashierId };
   const rows = await get<ReportRows[typeof dataset][]>(`${sources[dataset]}${query(filter)}`);
-  // Remittances come whoever made them; those of nobody are everybody's.
+  // Remittances are read for all cashiers and filtered here, because those without a cashier are in everybody's report.
   const isTheirs = (row: (typeof rows)[number]) =>
     !cashierId || !('txnNumber' in row) || row.cashierId === null || row.cashierId === cashierId;
   return rows.filter(isTheirs);

@@ -15,7 +15,7 @@ const ClosingReportDialog = lazy(() => fetchUntilThere(() => import('../../regis
 
 const REPORTS_PER_PAGE = 10;
 
-/** The last closes of the registers, whatever the period. */
+/** The latest closes of the registers, whatever period is chosen. */
 export function ClosingReports({
   section,
   query,
@@ -145,7 +145,7 @@ const columns = (
   }),
 ];
 
-/** Where nobody counted, what the e-wallets should hold is looked for as well. */
+/** The expected cash. If nobody counted the register at its close, also the expected e-wallet money. */
 function Expected({ snapshot }: Pick<ClosingReport, 'snapshot'>) {
   const { expectedCash } = asOwnClose(snapshot);
   const ewallet = uncountedEwallet(snapshot);
@@ -160,7 +160,7 @@ function Expected({ snapshot }: Pick<ClosingReport, 'snapshot'>) {
 const uncountedEwallet = (snapshot: ClosingReport['snapshot']): number =>
   'reason' in snapshot ? toCentavos(snapshot.expected?.ewallet ?? 0) / 100 : 0;
 
-/** Of the cash; that of the e-wallets stands below it where there is one. */
+/** The variance of the cash. A variance of the e-wallets stands below it. */
 function Variance({ snapshot }: Pick<ClosingReport, 'snapshot'>) {
   const { variance } = asOwnClose(snapshot);
   if (variance === undefined) return '—';

@@ -30,7 +30,7 @@ import { CashShortages, filteredShortages, type ShortageFilter } from './shortag
 import { DASHBOARD_TOUR_STEPS } from './tour.ts';
 import { Transactions } from './transactions.tsx';
 
-/** For administrators, and for managers of several branches. */
+/** For admins, and for managers of several branches. */
 export default function DashboardPage() {
   const { user, may } = useAuth();
   if (!user) return null;
@@ -50,7 +50,7 @@ function Dashboard() {
   const { branches, branch: chosenBranch, choose, everyBranch } = useChosenBranch();
   const branchId = chosenBranch?.id;
   const [chosen, setChosen] = useState<ChosenPeriod>({ period: 'today', from: '', to: '' });
-  // Open over night, today is the next day.
+  // On a page that stays open overnight, "today" becomes the next day.
   const days = usePeriodDays(chosen);
   const period = periodText(chosen);
   const range = { ...days, branchId };
@@ -64,7 +64,7 @@ function Dashboard() {
   const [transactions, setTransactions] = useState(EVERY_TRANSACTION);
   const sections = useSections();
   const { data: loyalty } = useLoyaltySummary(days, seesAll && settings?.loyaltyEnabled === 'true');
-  // The others are answered with their own only.
+  // The server sends other users only their own remittances, so a total would be wrong.
   const remitted = toldBy(remittances, !seesAll && 'admins only');
   const summary = typeof remitted === 'object' ? summarizeRemittances(remitted) : remitted;
   const spent = toldBy(expenses, !seesAll && 'see Books');
@@ -83,7 +83,7 @@ function Dashboard() {
     isPartial: isPartial(metrics?.dataSource),
   };
 
-  /** A day that is picked outside the period becomes the period. */
+  /** Filters the transactions. A picked day outside the period becomes the new period. */
   function narrowTransactions(filter: TransactionFilter) {
     const { day } = filter;
     setTransactions(filter);

@@ -6,7 +6,10 @@ import { purgeBusinessData } from '../api.ts';
 
 const CONFIRMATION = 'DELETE ALL DATA';
 
-/** What can't be undone is typed out, then signed with the own password. What has been deleted is said in its place. */
+/**
+ * Asks for a typed phrase and the admin's password, because deleting can't be undone. `onDeleted` shows the result in
+ * place of the dialog.
+ */
 export function DeleteDataDialog({ onDeleted, onClose }: { onDeleted: () => void; onClose: () => void }) {
   const [typed, setTyped] = useState('');
   const [password, setPassword] = useState('');

@@ -31,7 +31,7 @@ const formOf = (transaction: RemittanceTransaction) => ({
   notes: transaction.notes ?? '',
 });
 
-/** Corrects what was written down, the fee included; the desk works that out from the amount. */
+/** Corrects a recorded remittance. Its fee can be typed here, while the remittance page computes it from the amount. */
 export function EditRemittance({ transaction, onClose }: { transaction: RemittanceTransaction; onClose: () => void }) {
   const { values: form, set: change, changes } = useDraft(formOf(transaction));
   const isSend = form.direction === 'send';

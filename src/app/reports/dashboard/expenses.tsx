@@ -25,7 +25,7 @@ import { ExpenseCategoryBars, expenseColumns } from '../expenseParts.tsx';
 import { EditAndDelete, ListSection, SectionChoice, SectionSearch, type SectionState } from '../listSection.tsx';
 import { DeleteEntry } from './deleteEntry.tsx';
 
-/** What the registers have spent in the period. */
+/** The expenses of all registers in the period. */
 export function Expenses({
   section,
   query,
@@ -93,7 +93,10 @@ export function Expenses({
 
 const isByEwallet = ({ paymentSource }: RegisterExpenseRow) => paymentSource === 'ewallet';
 
-/** Changed here alone, such an expense would leave its purchase paid as before. One in cash takes its order along. */
+/**
+ * Whether an expense must be changed in its purchase, which would otherwise keep the old payment. A cash expense that
+ * became a purchase order can be changed here, because the server changes the order with it.
+ */
 const isOfPurchase = (expense: RegisterExpenseRow) =>
   isPurchasePayment(expense) || (isByEwallet(expense) && !!expense.convertedToPoId);
 

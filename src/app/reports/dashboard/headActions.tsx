@@ -8,15 +8,15 @@ import { printReport } from '../printReport.ts';
 import { DeleteDataDialog } from './deleteDataDialog.tsx';
 import { lastMonth, MonthlyReportDialog } from './monthlyReportDialog.tsx';
 
-/** The papers of the dashboard, and the end of what is no longer wanted. */
+/** The buttons that print the dashboard's reports and delete business data. */
 export function HeadActions({
   report,
   transactions,
   monthly,
 }: {
-  /** Undefined until all of it has loaded. */
+  /** Undefined until all its parts have loaded. */
   report: Omit<DashboardReport, 'transactions'> | undefined;
-  /** Those that the page lists. */
+  /** The period and the filters of the transactions that the page lists. */
   transactions: Parameters<typeof getTransactions>[0];
   monthly: Omit<ComponentProps<typeof MonthlyReportDialog>, 'chosen' | 'onChoose' | 'onClose'>;
 }) {

@@ -11,7 +11,7 @@ import { paymentFigures, untold } from '../figureCard.tsx';
 
 interface Period {
   metrics: DashboardMetrics;
-  /** Undefined while they load, as the remittances below. */
+  /** Undefined while they load, like `remittances`. */
   expenses: OrReason<readonly RegisterExpenseRow[]> | undefined;
   remittances: OrReason<RemittanceSummary> | undefined;
   settings: PosSettings | undefined;
@@ -38,12 +38,12 @@ function salesFigures({ metrics, settings }: Period): Figure[] {
   return [
     ['Total Gross Sales', formatMoney(grossSales), 'before discounts & refunds', good],
     ['Net Sales', formatSignedMoney(netSales), `gross − discounts − refunds${hasEmpties ? ' − empties' : ''}`, good],
-    takenOff('Discounts & Promos', totalDiscounts, 'promo + item + order-level', amber),
-    takenOff('Refunds', totalRefunds, 'refunded to customers', danger),
+    deductionFigure('Discounts & Promos', totalDiscounts, 'promo + item + order-level', amber),
+    deductionFigure('Refunds', totalRefunds, 'refunded to customers', danger),
     ['Tax (VAT)', formatMoney(totalTax), vatNote(settings), totalTax > 0 ? amber : 'text-ink-3'],
-    outcome('Gross Profit', grossProfit, shareOf(grossProfit, grossSales, 'gross sales')),
-    takenOff('Labor Cost (est.)', totalLaborCost, 'daily rates + hourly staff hours, this period', danger),
-    outcome('Net Margin (est.)', metrics.netMargin, 'gross profit − labor cost'),
+    resultFigure('Gross Profit', grossProfit, shareOf(grossProfit, grossSales, 'gross sales')),
+    deductionFigure('Labor Cost (est.)', totalLaborCost, 'daily rates + hourly staff hours, this period', danger),
+    resultFigure('Net Margin (est.)', metrics.netMargin, 'gross profit − labor cost'),
   ];
 }
 
@@ -67,20 +67,20 @@ function expenseFigures(grossProfit: number, expenses: Period['expenses']): Figu
   const { running, stock } = spentOn(expenses);
   const count = ({ entries }: typeof stock) => countOf(entries.length, 'entry', 'entries');
   return [
-    takenOff('Inventory Expenses', stock.total, `${count(stock)} · stock (counts in COGS)`, amber),
-    takenOff('Other Expenses', running.total, `${count(running)} · operating`, danger),
-    outcome('Net Profit', grossProfit - running.total, `gross profit − other expenses · ${BEFORE_PAY}`),
+    deductionFigure('Inventory Expenses', stock.total, `${count(stock)} · stock (counts in COGS)`, amber),
+    deductionFigure('Other Expenses', running.total, `${count(running)} · operating`, danger),
+    resultFigure('Net Profit', grossProfit - running.total, `gross profit − other expenses · ${BEFORE_PAY}`),
   ];
 }
 
-const takenOff = (label: string, amount: number, note: string, tone: string): Figure => [
+const deductionFigure = (label: string, amount: number, note: string, tone: string): Figure => [
   label,
   `−${formatMoney(amount)}`,
   note,
   amount > 0 ? tone : 'text-ink-3',
 ];
 
-const outcome = (label: string, amount: number, note: string): Figure => [
+const resultFigure = (label: string, amount: number, note: string): Figure => [
   label,
   formatSignedMoney(amount),
   note,

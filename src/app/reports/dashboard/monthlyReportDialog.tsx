@@ -23,7 +23,7 @@ export function lastMonth(): Month {
   return calendarAt(startOfDay(year, month - 1, 1));
 }
 
-/** Prints all of one month for the branch of the dashboard. */
+/** Prints the report of one month, for the branch that is chosen on the dashboard. */
 export function MonthlyReportDialog({
   branchId,
   branch,
@@ -34,10 +34,10 @@ export function MonthlyReportDialog({
   onClose,
 }: {
   branchId: number | undefined;
-  /** The name of a chosen one. */
+  /** The name of the chosen branch; undefined for all branches. */
   branch: string | undefined;
   head: Omit<ReportHead, 'period' | 'days'>;
-  /** All that are outstanding; undefined until they have loaded. */
+  /** All outstanding shortages; undefined until they have loaded. */
   shortages: readonly ClosingReport[] | undefined;
   chosen: Month;
   onChoose: (month: Month) => void;

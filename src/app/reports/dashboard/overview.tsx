@@ -11,7 +11,7 @@ import { TopProducts } from '../topProducts.tsx';
 import { HeadlineTiles } from './headlineTiles.tsx';
 import { EwalletAccounts, SalesByCashier } from './overviewCards.tsx';
 
-/** All that is read at a glance: the figures, the takings over time, and who and what brought them. */
+/** The upper part of the dashboard: its figures, the revenue over time, the top products and the sales by cashier. */
 export function Overview({
   metrics,
   expenses,
@@ -23,7 +23,7 @@ export function Overview({
   metrics: DashboardMetrics;
   expenses: OrReason<readonly RegisterExpenseRow[]> | undefined;
   remittances: ReturnType<typeof usePeriodRemittances>;
-  /** Of the remittances. */
+  /** The totals of the remittances. */
   summary: OrReason<RemittanceSummary> | undefined;
   isOneDay: boolean;
   period: string;

@@ -14,7 +14,7 @@ interface PartProps {
   metrics: DashboardMetrics;
 }
 
-/** What each account should hold. */
+/** What each e-wallet account should hold. */
 export function EwalletAccounts({ metrics, settings }: PartProps & { settings: PosSettings | undefined }) {
   const accounts = metrics.ewalletByAccount.filter(({ accountId }) => accountId);
   if (accounts.length === 0) return null;
@@ -84,7 +84,7 @@ interface CashierColumn {
   name: string;
   of: (sales: UserSales) => number;
   tone: (amount: number) => string;
-  /** The phone leaves it out. */
+  /** Not shown on the phone. */
   onDesktop?: boolean;
   isCount?: boolean;
 }

@@ -24,7 +24,7 @@ import { type DashboardFilter, usePayInOut } from '../api.ts';
 import { EditAndDelete, ListSection, SectionSearch, type SectionState } from '../listSection.tsx';
 import { DeleteEntry } from './deleteEntry.tsx';
 
-/** Money that went into the registers or out of them beside sales and expenses. */
+/** Money that was put into the registers or taken out, apart from sales and expenses. */
 export function PayInOut({ section, period }: { section: SectionState; period: DashboardFilter }) {
   const query = usePayInOut(period);
   const [search, setSearch] = useState('');
@@ -76,7 +76,7 @@ export function PayInOut({ section, period }: { section: SectionState; period: D
   );
 }
 
-/** A shift that hands an account to the next one gives no reason. */
+/** Nobody types a reason when a shift hands an e-wallet account over to the next one. */
 const reasonOf = ({ reason, isHandoff }: PayInOutRow): string => reason || (isHandoff ? 'Handoff' : '');
 
 function columns(onEdit: (entry: PayInOutRow) => void, onDelete: (entry: PayInOutRow) => void): Column<PayInOutRow>[] {
@@ -131,7 +131,7 @@ function columns(onEdit: (entry: PayInOutRow) => void, onDelete: (entry: PayInOu
   ];
 }
 
-/** Money that went out still does: only its size is typed. */
+/** Corrects the reason and the amount. The amount is typed without a sign, because a pay-out stays a pay-out. */
 function EditPayInOut({ entry, onClose }: { entry: PayInOutRow; onClose: () => void }) {
   const { values, set, changesOf } = useDraft({ reason: entry.reason, amount: String(Math.abs(entry.amount)) });
   const formOf = ({ reason, amount }: typeof values) => ({ reason: reason.trim(), amount: readNumber(amount) ?? 0 });

@@ -13,7 +13,7 @@ import { type DashboardFilter, hasDays, type usePeriodRemittances } from '../api
 import { EditAndDelete, ListSection, SectionChoice, SectionSearch, type SectionState } from '../listSection.tsx';
 import { EditRemittance } from './editRemittance.tsx';
 
-/** What customers cashed in and out in the period, to be corrected. */
+/** The remittances of the period, with buttons to correct them. */
 export function Remittances({
   section,
   query,
@@ -30,7 +30,7 @@ export function Remittances({
   const [deleted, setDeleted] = useState<RemittanceTransaction>();
   const all = query.data ?? [];
   const platforms = textsIn(all.map(({ platform }) => platform));
-  // One that can't be chosen in another period hides nothing there.
+  // Ignore a chosen platform that the present period doesn't have: the list would be empty for no visible reason.
   const platform = platforms.length > 1 && platforms.includes(chosenPlatform) ? chosenPlatform : '';
   const remittances = all.filter(
     (each) =>

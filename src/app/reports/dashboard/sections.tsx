@@ -20,7 +20,7 @@ export function useSections() {
   };
 }
 
-/** On the phone the shortages are far down the page. */
+/** Leads to the cash shortages, which are far down the page on the phone. */
 export function ShortageBanner({ count, onReview }: { count: number; onReview: () => void }) {
   const isPhone = useIsMobileApp();
   if (!isPhone || count === 0) return null;
@@ -29,7 +29,7 @@ export function ShortageBanner({ count, onReview }: { count: number; onReview: (
       type="button"
       className={cx(look.notice, 'min-h-12 w-full items-center! bg-danger-soft text-left font-medium text-danger')}
       onClick={() => {
-        // What opens and closes has its place before the page goes there.
+        // Open the section first, because that moves the place to scroll to.
         flushSync(onReview);
         document.querySelector('.dash-cash-shortages')?.scrollIntoView({ behavior: scrolling() });
       }}

@@ -20,7 +20,7 @@ export interface ShortageFilter {
 export const filteredShortages = (shortages: readonly ClosingReport[], { cashier, day }: ShortageFilter) =>
   shortages.filter((report) => (!cashier || report.userName === cashier) && closingDay(report).startsWith(day));
 
-/** Registers that closed with less cash than they should hold, whenever that was, until somebody pays for it. */
+/** Registers that closed with too little cash, whatever period is chosen, until the shortage is settled. */
 export function CashShortages({
   section,
   query,
@@ -88,7 +88,7 @@ export function CashShortages({
   );
 }
 
-/** Nobody pays for what is not missing any more. */
+/** Says "Settle" and not "Mark Paid" if later corrections show that no money is missing. */
 function SettleButton({ report, onClick }: { report: ClosingReport; onClick: () => void }) {
   const { missing } = useShortageToday(report);
   return (

@@ -30,7 +30,7 @@ export function Transactions({
   metrics: DashboardMetrics | undefined;
   filter: TransactionFilter;
   onFilter: (filter: TransactionFilter) => void;
-  /** Of the paper that lists them. */
+  /** The head of the printed list. */
   head: ReportHead;
 }) {
   const { total, isNone, list } = useTransactionList({
@@ -41,7 +41,7 @@ export function Transactions({
   });
   const [isPrinting, setPrinting] = useState(false);
   const change = (changes: Partial<TransactionFilter>) => onFilter({ ...filter, ...changes });
-  /** All of them, not only the page that is shown. */
+  /** Prints all transactions that match the filters, not only the page that is shown. */
   async function print() {
     setPrinting(true);
     try {

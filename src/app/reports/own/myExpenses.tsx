@@ -6,7 +6,7 @@ import { Card, NotLoaded, Table } from '../../ui/index.ts';
 import type { useExpenses } from '../api.ts';
 import { ExpenseCategoryBars, expenseColumns } from '../expenseParts.tsx';
 
-/** What somebody's registers have spent; goods stand apart, for they don't lower the profit. */
+/** The expenses of the user's registers. Goods are listed separately, because buying them doesn't lower the profit. */
 export function MyExpenses({ query: { data, error, refetch } }: { query: ReturnType<typeof useExpenses> }) {
   if (!data) return error && <NotLoaded line title="Couldn't load your expenses." error={error} again={refetch} />;
   const { running, stock } = spentOn(data);

@@ -16,14 +16,14 @@ const amber = 'text-amber';
 const danger = 'text-danger';
 const outcome = (amount: number) => (amount >= 0 ? good : danger);
 
-/** What the period brought the shop through one seller, in eight figures. */
+/** What one seller brought the shop in a period, in eight figures. */
 export function OwnFigures({
   metrics,
   remittances,
   expenses,
 }: {
   metrics: DashboardMetrics;
-  /** Undefined while they load, as the expenses below. */
+  /** Undefined while they load, like `expenses`. */
   remittances: OrReason<RemittanceSummary> | undefined;
   expenses: OrReason<readonly RegisterExpenseRow[]> | undefined;
 }) {
@@ -70,7 +70,7 @@ function expenseFigures(grossProfit: number, expenses: OrReason<readonly Registe
   ];
 }
 
-/** `children` stand where the remittances would. */
+/** The top products and, beside them, `children` above the customer credit. */
 export function SideCards({ metrics, children }: { metrics: DashboardMetrics; children: ReactNode }) {
   return (
     <div className="reports-side-cards grid grid-cols-2 items-start gap-3 max-three:grid-cols-1">

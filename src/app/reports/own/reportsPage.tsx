@@ -43,7 +43,7 @@ function Reports({ user }: { user: SessionUser }) {
   const { ownFund } = useRegisterGate();
   const [chosen, setChosen] = useState<ChosenPeriod<ReportPeriod>>({ period: 'today', from: '', to: '' });
   const isSession = chosen.period === 'session';
-  // Also a day may end while somebody looks at it. Another pace tells the time at once.
+  // A day may also end while somebody looks at it. A change of the interval updates the time at once.
   const now = useNow(isSession ? 60_000 : 30_000);
   const openedAt = ownFund ? shiftStart(ownFund) : undefined;
   const days = periodToRange(chosen, openedAt, now);

@@ -10,7 +10,7 @@ import type { DashboardFilter } from '../api.ts';
 import { ListSection, SectionChoice, SectionSearch } from '../listSection.tsx';
 import { METHOD_OPTIONS, useTransactionList } from '../transactionList.ts';
 
-/** Every sale of the period, as many as the figures say. */
+/** Every sale of the period. `count` is their number according to the figures. */
 export function TransactionHistory({ period, count: sold }: { period: DashboardFilter; count: number | undefined }) {
   const [open, setOpen] = useState(false);
   const [filter, setFilter] = useState(EVERY_TRANSACTION);

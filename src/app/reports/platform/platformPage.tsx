@@ -6,10 +6,10 @@ import { get } from '../../shell/api.ts';
 import { Page } from '../../shell/page.tsx';
 import { Bar, Card, type Column, Empty, Figures, Loading, PageHead, refusalMessage, Table } from '../../ui/index.ts';
 
-/** Accounts that were opened to try something end with it. */
+/** The e-mail domain of test accounts, which the list leaves out. */
 const TEST_DOMAIN = import.meta.env.VITE_TEST_ACCOUNT_DOMAIN;
 
-/** For whoever runs the server: all businesses on it. */
+/** All businesses on this server, for the person who runs it. */
 export default function PlatformPage() {
   const { data, error } = useQuery({
     queryKey: ['platform-stats'],
@@ -109,7 +109,7 @@ const columns: Column<PlatformStats['accounts'][number]>[] = [
 
 const monthAndDay = shopFormat('en-PH', { month: 'short', day: 'numeric' });
 
-/** "Mar 1", of a day as of an instant. */
+/** "Mar 1", from a day or an instant. */
 const shortDay = (text: string) => monthAndDay.format(text.length === 10 ? instantOn(text) : new Date(text));
 
 interface Row {
