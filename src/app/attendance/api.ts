@@ -31,7 +31,7 @@ export const useRecentScans = (refetchInterval: number) =>
   });
 export const scanAttendanceBadge = (barcode: string) => post<AttendanceScanResult>('/api/attendance-scan', { barcode });
 
-/** A form that was saved as it stood asks for nothing. */
+/** Sends the changes of a form. If nothing was changed, no request is made. */
 const change = async (path: string, changes: object) => Object.keys(changes).length > 0 && put(path, changes);
 
 export const usePositions = () =>
@@ -60,14 +60,14 @@ export const useUserSchedules = (userId: number | null) =>
   });
 export const listUserSchedules = (userId: number | null) =>
   get<UserSchedule[]>(`/api/user-schedules${query({ userId })}`);
-/** Those of everybody. */
+/** The weekly schedules of all staff. */
 export const useAllUserSchedules = () =>
   useQuery({ queryKey: ['user-schedules', 'all'], queryFn: () => get<UserSchedule[]>('/api/user-schedules') });
-/** Takes the place of the schedule that the person has in this slot. */
+/** Replaces the schedule that the person has in this slot. */
 export const createUserSchedule = (form: UserScheduleForm) => post<UserSchedule>('/api/user-schedules', form);
 export const deleteUserSchedule = (id: number) => remove(`/api/user-schedules/${id}`);
 
-/** The days on which somebody works other hours than in other weeks. */
+/** The days on which somebody's hours differ from their weekly schedule. */
 export const useScheduleOverrides = (userId: number, days?: Days) =>
   useQuery({
     queryKey: ['scheduleOverrides', userId, days],
@@ -101,7 +101,7 @@ export const useAttendance = ({ from, to, userId, status }: RecordFilter, enable
   });
 export const exportAttendance = (filter: RecordFilter) =>
   download(`/api/attendance/export.csv${filterQuery({ ...filter })}`);
-/** What was worked and what was scheduled, without a word about money. */
+/** Downloads the worked and the scheduled hours, without any pay. */
 export const exportTimeRecords = (filter: RecordFilter) =>
   download(`/api/attendance/time-record-export.csv${filterQuery({ ...filter })}`);
 
@@ -110,7 +110,7 @@ export const clockOut = (id: number) => post<AttendanceRecord>(`/api/attendance/
 export const closeDay = (userId: number, date: string) => post('/api/attendance/close-day', { userId, date });
 export const reopenDay = (userId: number, date: string) => post('/api/attendance/reopen-day', { userId, date });
 export const deleteAttendance = (id: number) => remove(`/api/attendance/${id}`);
-/** Entered by hand; without a clock-out the person is on duty. */
+/** Adds a time record by hand. Without a clock-out the person is on duty. */
 export const createAttendance = (
   form: Partial<New> & { userId: number; clockIn: string; clockOut: string | null; notes?: string },
 ) => post<AttendanceRecord>('/api/attendance', form);
@@ -119,7 +119,7 @@ export const updateAttendance = (id: number, changes: { clockIn?: string; clockO
 
 const listAttendanceRequests = (filter: { status?: string; most?: number }) =>
   get<AttendanceRequest[]>(`/api/attendance-requests${query(filter)}`);
-/** The newest ones. */
+/** The newest requests, at most `most`. */
 export const useAttendanceRequests = (most: number) =>
   useQuery({
     queryKey: ['all-attendance-requests', most],
@@ -134,7 +134,7 @@ export const createAttendanceRequest = (form: RequestBody & New & { userId: numb
   post<AttendanceRequest>('/api/attendance-requests', form);
 export const updateAttendanceRequest = (id: number, form: RequestBody) =>
   patch<AttendanceRequest>(`/api/attendance-requests/${id}`, form);
-/** As the screen shows it: what was changed since is refused. */
+/** The request as the screen shows it. If it has changed since, the server refuses to delete or decide it. */
 type ShownRequest = Pick<AttendanceRequest, 'id' | 'updatedAt'>;
 export const deleteAttendanceRequest = ({ id, updatedAt: shownAt }: ShownRequest) =>
   remove(`/api/attendance-requests/${id}`, { shownAt });

@@ -9,7 +9,9 @@ import { ManualEntryModal } from './records/manualEntryDialog.tsx';
 import type { TabProps } from './tabs.ts';
 import { TimeClockPanel } from './timeClock/timeClockPanel.tsx';
 
-/** What can be done from every tab, and for those who oversee others the period of figures, log and files. */
+/**
+ * The buttons that all tabs share. Managers also choose the period of the figures, the log and the exported files here.
+ */
 export function AttendanceHead({
   role,
   period,
@@ -22,7 +24,7 @@ export function AttendanceHead({
   period: ChosenPeriod<AttendancePeriod>;
   onPeriod: (period: ChosenPeriod<AttendancePeriod>) => void;
   payPeriod: Days | undefined;
-  /** What the files are about. */
+  /** The days and the person that the exported files cover. */
   exported: Days & { userId: number | null };
   act: TabProps['act'];
 }) {
@@ -73,7 +75,7 @@ export function AttendanceHead({
   );
 }
 
-/** Only where badges can be scanned. */
+/** The button of the time clock. It is hidden if the time clock can't be reached. */
 function TimeClock() {
   const recent = useRecentScans(60_000);
   const [open, setOpen] = useState(false);

@@ -13,7 +13,7 @@ export function RoleBadge({ role }: { role?: Role }) {
   return role ? <Badge tone={ROLE_TONES[role]}>{role}</Badge> : '—';
 }
 
-/** "8:49" for who has been on duty so long; it goes on by itself. */
+/** The hours and minutes since `time`, "8:49". It updates automatically. */
 export function ElapsedSince({ time }: { time: string }) {
   const minutes = (useNow(30_000).getTime() - Date.parse(time)) / 60_000;
   return formatMinutesHM(Math.max(0, Math.round(minutes)));
@@ -50,7 +50,7 @@ export function StaffSelect({
   );
 }
 
-/** The hours of a day, to type. */
+/** The fields for the working hours of a day. */
 export function HoursFields({
   hours,
   onChange,

@@ -7,7 +7,7 @@ export type AttendanceTab = 'overview' | 'me' | 'requests' | 'schedules' | 'payr
 interface Tab {
   value: AttendanceTab;
   label: string;
-  /** Who sees it; everybody unless told. */
+  /** The right that a user needs to see the tab. Undefined for everybody. */
   right?: Right;
 }
 
@@ -20,10 +20,10 @@ const TABS: readonly Tab[] = [
   { value: 'admin', label: 'Admin', right: 'runPayroll' },
 ];
 
-/** The parts of the attendance screen that somebody sees. */
+/** The tabs of the attendance screen that a role may see. */
 export const tabsOf = (role: Role): Tab[] => TABS.filter(({ right }) => !right || may(role, right));
 
-/** Parts of the "Admin" tab to which other screens lead. The settings list them, since that is where people look. */
+/** Cards of the "Admin" tab that other screens link to. The settings list them, because people look for them there. */
 export const staffCards = [
   { name: 'Users', href: '/attendance#users' },
   { name: 'Positions', href: '/attendance#positions' },
@@ -34,15 +34,15 @@ export const staffCards = [
 export interface TabProps {
   /** The period that is chosen above the tabs. */
   days: Days;
-  /** What is looked at in the log stays while other tabs are. */
+  /** The filters and opened days of the log. They stay while another tab is open. */
   log: LogView;
   onLog: (changes: Partial<LogView>) => void;
-  /** Does something at once; a refusal stands under the tabs. */
+  /** Runs an action. If it fails, the reason is shown under the tabs. */
   act: ReturnType<typeof useAct>['act'];
   isBusy: boolean;
 }
 
-/** What somebody looks at in the log. */
+/** The filters and opened days of the attendance log. */
 export interface LogView {
   /** Null for everybody. */
   userId: number | null;
@@ -54,7 +54,10 @@ export interface LogView {
 
 const REMEMBERED = 'orvek_attendance_tab';
 
-/** Who oversees others begins where a link leads, else where this device was last, unless that is not for them. */
+/**
+ * The tab that is open at first. Managers and admins see the one that a link leads to, or the last one on this device,
+ * if they may see it.
+ */
 export function firstTab(role: Role, hash = ''): AttendanceTab {
   if (!may(role, 'seePay')) return 'requests';
   const wanted = staffCards.some(({ href }) => hash && href.endsWith(hash)) ? 'admin' : readRemembered();
@@ -65,7 +68,7 @@ export function rememberTab(tab: AttendanceTab): void {
   try {
     localStorage.setItem(REMEMBERED, tab);
   } catch {
-    // Costs the preference, not the work.
+    // Without storage the tab is not remembered, and everything else works.
   }
 }
 

@@ -7,7 +7,7 @@ import { DepartmentsManager } from './departmentsManager.tsx';
 import { HolidaysManager } from './holidaysManager.tsx';
 import { PositionsManager } from './positionsManager.tsx';
 
-/** What administrators keep about the people who work here. */
+/** Where admins manage the late policy, users, positions, departments and holidays. */
 export function AdminTab() {
   const [isPrinting, setPrinting] = useState(false);
   useFollowedLinks();
@@ -27,7 +27,7 @@ export function AdminTab() {
   );
 }
 
-/** Whoever comes by a link, from this page or another, finds the card in sight and what it is for under their hand. */
+/** After a link to one of the cards, from this page or another: scrolls to the card and focuses its main control. */
 function useFollowedLinks() {
   const hash = useLocationProperty(() => location.hash);
   useEffect(() => {
@@ -35,7 +35,7 @@ function useFollowedLinks() {
     const first = card?.querySelector<HTMLElement>('[data-first]') ?? card?.querySelector<HTMLElement>('button, input');
     first?.focus();
     card?.scrollIntoView();
-    // The same link then leads here again.
+    // Without the hash in the address, the same link works a second time.
     if (card) history.replaceState(null, '', location.pathname);
   }, [hash]);
 }

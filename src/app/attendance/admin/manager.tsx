@@ -16,7 +16,7 @@ import {
   useIsMobileApp,
 } from '../../ui/index.ts';
 
-/** A list that administrators keep: a card with its entries, and a dialog to add and change them. */
+/** A card for a list that admins maintain: its entries, and dialogs to add, change and delete them. */
 export function Manager<Entry extends { id: number; name: string }>({
   title,
   explanation,
@@ -41,10 +41,10 @@ export function Manager<Entry extends { id: number; name: string }>({
   empty: string;
   tall?: boolean;
   canDelete?: (entry: Entry) => boolean;
-  /** The question, and what comes of it. */
+  /** The question before an entry is deleted, and what deleting it does. */
   deletion: (entry: Entry) => [question: string, consequence?: string];
   onDelete: (id: number) => unknown;
-  /** The dialog, with the entry to change if there is one. */
+  /** The dialog that changes an entry, or adds one if `entry` is undefined. */
   children: (entry: Entry | undefined, close: () => void) => ReactNode;
 }) {
   const [editor, setEditor] = useState<{ entry?: Entry }>();
@@ -62,7 +62,7 @@ export function Manager<Entry extends { id: number; name: string }>({
         <Button
           kind="quiet"
           size="small"
-          // Its place is kept, so that all commands of a kind stand below each other.
+          // An invisible button keeps its place, so that the buttons of all rows are aligned.
           className={cx(look.rowDelete, !canDelete(entry) && 'invisible phone:hidden')}
           aria-label={`Delete ${entry.name}`}
           onClick={() => setDeleting(entry)}

@@ -75,7 +75,7 @@ function Level({ position: { accessLevel } }: { position: Position }) {
   return <Badge tone={LEVEL_TONES[accessLevel]}>{accessLevel}</Badge>;
 }
 
-/** Changes at once who may sell. */
+/** Allows a position to sell, or forbids it, without a save button. */
 function TillAccess({ position: { id, name, canSell } }: { position: Position }) {
   return (
     <TickNow

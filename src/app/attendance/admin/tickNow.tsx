@@ -3,7 +3,7 @@ import { refresh } from '../../shell/queries.ts';
 import type { Resource } from '../../shell/resources.ts';
 import { Checkbox, ErrorLine, useAct } from '../../ui/index.ts';
 
-/** Changes an entry at once, without a button that saves. */
+/** A checkbox that saves its change at once, without a save button. */
 export function TickNow({
   checked,
   title,
@@ -15,7 +15,7 @@ export function TickNow({
   title?: string;
   resource: Resource;
   onChange: (checked: boolean) => Promise<unknown>;
-  /** What stands beside the tick. */
+  /** The text beside the checkbox. */
   children: (checked: boolean) => ReactNode;
 }) {
   const [next, setNext] = useState<boolean>();

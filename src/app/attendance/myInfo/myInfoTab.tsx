@@ -11,7 +11,7 @@ import { useUsers } from '../../store/api.ts';
 import { Card, type Column, cx, Empty, Loaded, look, NotLoaded, PlainTable, Table, Td, Th } from '../../ui/index.ts';
 import { useAttendance, usePositions, useScheduleOverrides, useUserSchedules } from '../api.ts';
 
-/** What everybody may know of their own work: when they are due, what they earn, when they came. */
+/** What all staff may see of their own work: their schedule, payslip and clock activity. */
 export function MyInfoTab() {
   const { user } = useAuth();
   const { data: positions = [] } = usePositions();

@@ -2,7 +2,7 @@ import type { AttendanceSummary, StaffHours } from '../../../domain/attendance/s
 import { formatDateRange } from '../../../domain/period.ts';
 import { Bar, Card, cx, Loading } from '../../ui/index.ts';
 
-/** What everybody has worked in their pay period: whoever stays away comes into sight. */
+/** The hours of each person in their pay period. Bars in amber point out staff who may have been absent. */
 export function HoursCard({ summary }: { summary: AttendanceSummary | undefined }) {
   const { perUserPeriod = [], uniformPeriod } = summary ?? {};
   const most = Math.max(0.1, ...perUserPeriod.map(({ hours }) => hours));

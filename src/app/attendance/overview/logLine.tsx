@@ -15,13 +15,13 @@ interface LineActions {
   onToggle: (line: LogLine) => void;
   /** Ends an open shift now. */
   onClose: (line: LogLine) => void;
-  /** Of a day that was closed for payroll. */
+  /** Reopens a day that was closed for payroll. */
   onReopen: (line: LogLine) => void;
   onEdit: (line: LogLine) => void;
   onDelete: (line: LogLine) => void;
 }
 
-/** What is asked before a time record is deleted. */
+/** The question before a time record is deleted. */
 export function deletionOf({ day, shift }: LogLine): string {
   const what = shift ? `shift ${shift}` : 'attendance record';
   return `Delete ${what} for ${day.userName} on ${shortDayLabel(day.dayBucket)}?`;
@@ -149,7 +149,7 @@ function Actions({ line, mayCorrect, isBusy, onClose, onReopen, onEdit, onDelete
   );
 }
 
-/** The same on the phone. */
+/** A line of the attendance log as the phone shows it. */
 export function LogBlock({ line, ...actions }: LineActions & { line: LogLine }) {
   const { day, shift, from, until, isOpen, notes } = line;
   const isOpened = actions.isOpened(line);

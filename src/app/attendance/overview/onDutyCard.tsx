@@ -23,7 +23,7 @@ import { ElapsedSince, RoleBadge } from '../parts.tsx';
 import { ClockInStaffModal } from '../records/clockInStaffDialog.tsx';
 import type { TabProps } from '../tabs.ts';
 
-/** Whoever comes later than that is pointed out. */
+/** The scheduled time of staff who were later than this is shown in red. */
 const TOLERATED_MINUTES = 10;
 
 /** Who is here now. */

@@ -46,7 +46,7 @@ export function OverviewTab(props: TabProps) {
   );
 }
 
-/** Who gets no sums sees from the time records who is on duty. */
+/** The people on duty. Users who may not see the summary read them from the open time records. */
 function useDuty(isSummed: boolean) {
   const summary = useAttendanceSummary(isSummed);
   const open = useAttendance({ status: 'open' }, !isSummed);
@@ -59,7 +59,7 @@ function useDuty(isSummed: boolean) {
 
 type Sums = Pick<AttendanceSummary, 'hoursToday' | 'laborCostToday' | 'hoursPeriod' | 'uniformPeriod'>;
 
-/** Only the shape of it is drawn. */
+/** Stands in for the summary while it loads. The figures are drawn as grey shapes. */
 const NOT_YET: Sums = { hoursToday: 0, laborCostToday: 0, hoursPeriod: 0, uniformPeriod: null };
 
 const sums = ({ hoursToday, laborCostToday, hoursPeriod, uniformPeriod }: Sums): Figure[] => [
@@ -72,12 +72,12 @@ const sums = ({ hoursToday, laborCostToday, hoursPeriod, uniformPeriod }: Sums):
   ],
 ];
 
-/** What the chosen days cost, once anybody is paid by them. */
+/** The estimated payroll of the chosen days. There is no figure if nobody has pay for them. */
 function useEstimate({ from, to }: Days): Figure[] {
   const { data, isLoading } = usePayrollOfDays({ from, to });
   if (isLoading) return [['Est. Payroll', '—', '…']];
   if (!data?.items.length) return [];
-  // A day is not broken in its middle.
+  // Non-breaking hyphens keep each date on one line.
   const days = (from === to ? from : `${from} – ${to}`).replaceAll('-', '\u2011');
   const total = formatMoney(sum(data.items, ({ salary }) => salary));
   return [['Est. Payroll', total, `${days} · ${data.items.length} staff`]];

@@ -8,7 +8,7 @@ import { createAttendance } from '../api.ts';
 import { StaffSelect } from '../parts.tsx';
 import { ShiftFields } from './shiftFields.tsx';
 
-/** For who can't do it themselves. */
+/** Clocks in a person who can't do it themselves. */
 export function ClockInStaffModal({
   staff,
   onDuty,

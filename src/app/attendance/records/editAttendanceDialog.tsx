@@ -21,7 +21,7 @@ import {
 } from '../../ui/index.ts';
 import { updateAttendance, useUserSchedules } from '../api.ts';
 
-/** Corrects a time record, or opens it again. `record` is the record as it is now. */
+/** Corrects a time record, or reopens it. `record` is its latest version. */
 export function EditAttendanceModal({ record, onClose }: { record: AttendanceRecord; onClose: () => void }) {
   const draft = useDraft(fieldsOf(record));
   const { firstDay, clockIn, lastDay, clockOut, notes } = draft.values;
@@ -73,7 +73,7 @@ export function EditAttendanceModal({ record, onClose }: { record: AttendanceRec
             <TimeInput
               value={clockOut}
               onChange={(clockOut) =>
-                // Who types the end of an open record means the shift that it began.
+                // The clock-out of an open record ends the shift that the record began, so its day is filled in.
                 draft.set({
                   clockOut,
                   ...(!lastDay && isTimeOfDay(clockOut) && { lastDay: lastDayOf(day, { clockIn, clockOut }) }),
@@ -123,7 +123,7 @@ function obstacleOf({ values, changesOf }: Draft<Fields>): string | undefined {
     : undefined;
 }
 
-/** What the weekly schedules say, to take over with one press. */
+/** The hours of the weekly schedule, with a button for each part that copies them into the fields. */
 function ScheduledHours({ userId, day, onTake }: { userId: number; day: string; onTake: (shift: TypedShift) => void }) {
   const { data: weekly = [] } = useUserSchedules(userId);
   const shifts = shiftsOfDay(hoursForManualEntry(day, { weekly }));

@@ -19,7 +19,7 @@ import { createAttendance, useUserSchedules } from '../api.ts';
 import { StaffSelect } from '../parts.tsx';
 import { ShiftFields } from './shiftFields.tsx';
 
-/** A shift that the time clock has missed. */
+/** Adds a shift that the time clock has missed. */
 export function ManualEntryModal({ staff, onClose }: { staff: readonly StaffUser[]; onClose: () => void }) {
   const [userId, setUserId] = useState<number | null>(null);
   const [day, setDay] = useState(todayLocalDate);
@@ -38,7 +38,7 @@ export function ManualEntryModal({ staff, onClose }: { staff: readonly StaffUser
       const from = localDateTimeToIso(firstDay, shift.clockIn);
       if (!from) continue;
       await createAttendance({
-        // What is stored already when the second one fails is not stored again.
+        // If the second shift fails, a retry doesn't store the first one twice.
         syncId: `${entryId} ${userId} ${at}`,
         userId: userId!,
         clockIn: from,
@@ -93,7 +93,7 @@ export function ManualEntryModal({ staff, onClose }: { staff: readonly StaffUser
   );
 }
 
-/** Waits for the schedules: what was proposed too early would stay. */
+/** Fills in the scheduled hours. It waits for the schedules, because a proposal is never replaced by a later one. */
 function useProposedShifts({
   person,
   day,

@@ -7,7 +7,7 @@ export function ShiftFields({
   onChange,
 }: {
   shift: TypedShift;
-  /** It begins after the midnight of a night's work. */
+  /** Whether the shift is the second part of a night's work and begins after midnight. */
   isNextDay?: boolean;
   onChange: (shift: TypedShift) => void;
 }) {

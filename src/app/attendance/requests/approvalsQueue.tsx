@@ -6,7 +6,7 @@ import { usePendingRequests } from '../api.ts';
 import { useDecisions } from './decisions.tsx';
 import { requestColumns } from './requestParts.tsx';
 
-/** What waits for a decision, for those who decide. */
+/** The pending requests, for users who may decide them. */
 export function ApprovalsQueue() {
   const { may } = useAuth();
   return may('decideRequests') && <Queue />;

@@ -7,7 +7,7 @@ import { useAttendanceRequests } from '../api.ts';
 import { RequestForm } from './requestForm.tsx';
 import { RequestList } from './requestList.tsx';
 
-/** As many requests are read at first, and each time that somebody comes to the last of them. */
+/** The number of requests that are read at first, and again each time somebody scrolls to the last one. */
 const AT_ONCE = 100;
 
 /** Where everybody files requests, for themselves or a co-worker, and sees what became of them. */
@@ -17,7 +17,7 @@ export function AttendanceRequestsPanel() {
   const [most, setMost] = useState(AT_ONCE);
   const requests = useAttendanceRequests(most);
   const readOn = () => requests.data?.length === most && setMost(most + AT_ONCE);
-  // A form of its own each time somebody begins or gives up editing.
+  // `times` is the key of the form: it resets the form when somebody starts or cancels editing.
   const [form, setForm] = useState<{ times: number; edited?: AttendanceRequest }>({ times: 0 });
   const edit = (edited?: AttendanceRequest) => setForm({ times: form.times + 1, edited });
   if (!user) return null;

@@ -9,7 +9,7 @@ import { refresh } from '../../shell/queries.ts';
 import { Button, ErrorLine, Field, FormDialog, Notice, TextArea, useAct } from '../../ui/index.ts';
 import { decideAttendanceRequest } from '../api.ts';
 
-/** Who decides on requests, and what came of it. `dialogs` belongs below the list, `outcome` above it. */
+/** The buttons that decide requests, and the result. `outcome` belongs above the list, `dialogs` below it. */
 export function useDecisions(staff: readonly StaffUser[], onDecided?: () => void) {
   const { isBusy, error, act, forgetError } = useAct();
   const [rejecting, setRejecting] = useState<AttendanceRequest>();
@@ -23,14 +23,14 @@ export function useDecisions(staff: readonly StaffUser[], onDecided?: () => void
       setApproved(decision.approve && bringsPay(request) ? request : undefined);
       onDecided?.();
     } finally {
-      // Somebody else may have decided: then the list says how.
+      // If somebody else has already decided, the list then shows how.
       await refresh('all-attendance-requests', 'all-pending-attendance-requests');
     }
   }
 
   const approve = (request: AttendanceRequest) => act(() => decide(request, { approve: true }));
   return {
-    /** In a row of a list. */
+    /** The buttons in a row of a list. */
     buttons: (request: AttendanceRequest): ReactNode => (
       <>
         <Button kind="soft" size="small" disabled={isBusy} onClick={() => approve(request)}>
@@ -41,7 +41,7 @@ export function useDecisions(staff: readonly StaffUser[], onDecided?: () => void
         </Button>
       </>
     ),
-    /** At the end of a dialog. */
+    /** The buttons at the end of a dialog. */
     dialogButtons: (request: AttendanceRequest): ReactNode => (
       <>
         <Button disabled={isBusy} onClick={() => setRejecting(request)}>
@@ -76,7 +76,9 @@ export function useDecisions(staff: readonly StaffUser[], onDecided?: () => void
 const bringsPay = ({ type, leaveKind }: AttendanceRequest) =>
   type === 'overtime' || type === 'offset' || leaveKind === 'paid';
 
-/** After "Ana was already paid"; nothing where the next pay has all of it by itself. */
+/**
+ * The end of the sentence "Ana was already paid …". Empty if the next pay includes all of the request automatically.
+ */
 function toPayFor(request: AttendanceRequest, { until, openUntil, isByHour }: PaidDays): string {
   const premium =
     isByHour && request.type === 'overtime'
@@ -86,7 +88,10 @@ function toPayFor(request: AttendanceRequest, { until, openUntil, isByHour }: Pa
   return openUntil ? `${missed || 'for this period.'} ${openPeriodText(openUntil)}` : missed;
 }
 
-/** Of a longer leave the days after the paid ones are in the next pay by themselves. */
+/**
+ * The part of a request that the next pay doesn't include. Leave days after `paidUntil` are in the next pay
+ * automatically.
+ */
 function missedByPay({ type, targetDate, endDate }: AttendanceRequest, paidUntil: string): string {
   const name = REQUEST_TYPE_LABELS[type].toLowerCase();
   return endDate && endDate > paidUntil

@@ -23,7 +23,7 @@ import {
 } from '../../ui/index.ts';
 import { adjustLeaveBalance, useAllLeaveBalances } from '../api.ts';
 
-/** The paid leave that everybody has left. */
+/** The days of paid leave that each person has left. */
 export function LeaveBalancesPanel() {
   const { may } = useAuth();
   return may('seePay') && <BalancesCard />;

@@ -39,14 +39,14 @@ import {
 } from '../api.ts';
 import { HoursFields, StaffSelect } from '../parts.tsx';
 
-/** A new request, or one that still waits and is being changed. */
+/** The form for a new request, or for a pending one that is being changed. */
 export function RequestForm({
   edited,
   staff,
   user,
   onCancel,
 }: {
-  /** As it is now. */
+  /** The request that is being changed, in its latest version. */
   edited?: AttendanceRequest;
   staff: readonly StaffUser[];
   user: SessionUser;
@@ -69,7 +69,7 @@ export function RequestForm({
 
   async function save(syncId: string) {
     if (editing) {
-      // The route clears what is left out.
+      // Read the request again, because the route clears every field that is left out.
       const latest = latestOf(editing, await listPendingRequests());
       await updateAttendanceRequest(editing.id, requestBody(form.over(draftOf(latest))));
       form.forget();
@@ -80,7 +80,7 @@ export function RequestForm({
       set(NO_DETAILS);
       const name = staff.find(({ id }) => id === draft.userId)?.fullName ?? 'the selected staff member';
       const filed = `${REQUEST_TYPE_LABELS[draft.type]} request submitted for ${name} — pending manager/admin approval.`;
-      // The list below holds all others.
+      // Other requests appear in the list below, which is answer enough.
       setDone(isApprover || draft.userId === user.id ? '' : filed);
     }
     await refresh('all-attendance-requests', 'all-pending-attendance-requests');
@@ -88,7 +88,7 @@ export function RequestForm({
 
   return (
     <div className="px-4 pb-4 phone:px-3">
-      {/* The "Edit" that was pressed may be far below. */}
+      {/* The pressed "Edit" button may be far below, so scroll to the form. */}
       <p ref={edited && intoSight} className="mb-3 text-sm text-ink-2">
         {editing
           ? "Editing a pending request. Its type and who it's for can't change — cancel and refile instead if that's what you need."

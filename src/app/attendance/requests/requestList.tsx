@@ -19,7 +19,7 @@ export function RequestList({
   requests: readonly AttendanceRequest[];
   staff: readonly StaffUser[];
   onEdit: (request: AttendanceRequest) => void;
-  /** The last ones are coming into sight. */
+  /** Called when the last requests come into view. */
   onEnd: () => void;
 }) {
   const { may, user } = useAuth();
@@ -64,7 +64,7 @@ export function RequestList({
               </Button>
             </>
           )}
-          {/* Who asked reads here why it was refused. */}
+          {/* The person who filed the request can read here why it was rejected. */}
           {(isDecider || request.decisionNotes) && (
             <Button kind="quiet" size="small" onClick={() => view(request.id)}>
               View
@@ -110,7 +110,7 @@ function RequestDetails({
 }: {
   request: AttendanceRequest;
   staff: readonly StaffUser[];
-  /** Why it could not be decided. */
+  /** Why a decision could not be saved. */
   error: string;
   onClose: () => void;
   children: ReactNode;

@@ -13,7 +13,7 @@ export function RequestStatusPill({ status }: Pick<AttendanceRequest, 'status'>)
   return <Badge tone={STATUS_TONES[status]}>{status.toUpperCase()}</Badge>;
 }
 
-/** What every list of requests says of them. */
+/** The columns that all lists of requests share. */
 export function requestColumns(staff: readonly StaffUser[]): Column<AttendanceRequest>[] {
   return [
     {

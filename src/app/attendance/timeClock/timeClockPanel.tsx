@@ -22,24 +22,24 @@ import {
 } from '../../ui/index.ts';
 import { scanAttendanceBadge, useRecentScans } from '../api.ts';
 
-/** Clocks whoever scans their badge in or out. Nobody has to be signed in. */
+/** Clocks staff in or out when they scan their badge. Nobody has to be signed in. */
 export function TimeClockPanel({ className }: { className?: string }) {
   const recent = useRecentScans(30_000);
   const [code, setCode] = useState('');
-  /** Those that are being recorded. */
+  /** The queue of scanned badges that are not recorded yet. */
   const [badges] = useState(() => new Set<string>());
   const [busy, setBusy] = useState(false);
   const [greeting, greet] = useGreeting();
   const field = useFieldForScans();
-  // On the phone it would bring up the keyboard each time.
+  // A focused field would open the phone's keyboard after each scan.
   const isPhone = useIsMobileApp();
-  // A badge also counts while the cursor is in the name of who wants to sign in.
+  // A badge is also recorded while the cursor is in a field of the sign-in form.
   useScans({ wants: isBadge, take: submitBadgeScan });
 
   async function submitBadgeScan(scanned: string) {
     const badge = scanned.trim();
     setCode('');
-    // At the end of a shift they come one after the other, and nobody waits for an answer.
+    // At the end of a shift people scan one after the other, and don't wait for an answer.
     const isRecording = badges.size > 0;
     if (badge) badges.add(badge);
     if (isRecording || !badge) return;
@@ -67,7 +67,7 @@ export function TimeClockPanel({ className }: { className?: string }) {
     }
   }
 
-  // What became of a scan is told all the same.
+  // The result of a scan is shown even if the recent activity did not load.
   if (recent.error && !greeting) return null;
   return (
     <section aria-label="Time Clock" className={cx(look.card, 'flex flex-col p-6 phone:p-4', className)}>
@@ -120,17 +120,17 @@ export function TimeClockPanel({ className }: { className?: string }) {
   );
 }
 
-/** What a scanner typed is a badge, unless it is as short as a name typed in a hurry. */
+/** Takes each scan for a badge, except a very short one, which may be a name that somebody typed fast. */
 const isBadge = (code: string) => code.length >= 4;
 
 /** The cursor returns to the field after each click beside other fields and buttons, so that scans arrive in it. */
 function useFieldForScans() {
   const field = useRef<HTMLInputElement>(null);
   useEffect(() => {
-    // Whoever is about to sign in keeps the cursor.
+    // A person who is about to sign in keeps the cursor.
     if (document.activeElement?.matches('input') !== true) field.current?.focus({ preventScroll: true });
     const takeFocus = ({ target }: MouseEvent) => {
-      // The click on "Logout" gets here too, and is gone by then.
+      // A click on "Logout" arrives here, too, when its button is no longer on the page.
       if (target instanceof Element && target.isConnected && !target.closest('input, button, textarea, select, a'))
         field.current?.focus({ preventScroll: true });
     };
