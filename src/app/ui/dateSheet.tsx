@@ -6,7 +6,10 @@ import { Button } from './button.tsx';
 import { cx, look } from './classes.ts';
 import { Sheet } from './sheet.tsx';
 
-/** The phone's calendar. It opens on the month of the chosen day, else on this one. Screens use `MobileDatePicker`. */
+/**
+ * The phone's calendar. It opens on the month of the chosen day, or on the present month. Screens use
+ * `MobileDatePicker`.
+ */
 export function DateSheet({
   value,
   min = '',
@@ -21,7 +24,7 @@ export function DateSheet({
   min?: string;
   max?: string;
   note?: string;
-  /** Told "" by "Clear". */
+  /** Receives the picked day, or "" after "Clear". */
   onPick: (day: string) => void;
   onClose: () => void;
 }) {

@@ -27,7 +27,7 @@ export function Field({
   children,
 }: {
   label: string;
-  /** What is worth knowing while filling it in, or what comes of the value. That it may stay empty says the label. */
+  /** Help for filling in the field, or a result of its value. The label says whether the field is optional. */
   beside?: ReactNode;
   error?: ReactNode;
   hint?: ReactNode;
@@ -64,7 +64,7 @@ export function Field({
 
 const labelIdOf = (fieldId: string) => `${fieldId}-label`;
 
-/** "Note (optional)": what may stay empty says so more quietly. */
+/** A label such as "Note (optional)", with "(optional)" in a lighter style. */
 export function LabelText({ children: label }: { children: string }) {
   const [, name = label, optional] = /^(.+) (\(optional.*)$/.exec(label) ?? [];
   return (
@@ -88,8 +88,8 @@ export function FormPart({ title, children }: { title?: string; children: ReactN
 const Labelled = createContext<Pick<ComponentProps<'input'>, 'id' | 'aria-invalid' | 'aria-describedby'>>({});
 
 /**
- * Ties a button in a `Field` to its label and error. A screen reader reads the label and the chosen value, which stands in the
- * element with the id `valueId`. By itself the label would replace the value.
+ * Ties a button in a `Field` to its label and error. A screen reader reads the label and the chosen value, which stands
+ * in the element with the id `valueId`. With the label alone, the value would not be read.
  */
 export function useLabelledButton(valueId: string): ComponentProps<'button'> {
   const { id, 'aria-invalid': isInvalid, 'aria-describedby': below } = useContext(Labelled);
@@ -102,7 +102,7 @@ export function useLabelledButton(valueId: string): ComponentProps<'button'> {
   };
 }
 
-/** The properties of a native control; its `onChange` is given what now stands in it. */
+/** The properties of a native control, except that `onChange` receives the new value. */
 type Control<Element extends 'input' | 'select' | 'textarea', Value = string> = Omit<
   ComponentProps<Element>,
   'value' | 'onChange'
@@ -131,7 +131,7 @@ export function TextArea({ className, onChange, ...rest }: Control<'textarea'>) 
   );
 }
 
-/** A number as its text, for owners to whom an empty field is not 0. What is no number can't be typed. */
+/** A field for a number. Its value is a text, so that an empty field differs from 0. Only numbers can be typed. */
 export function NumberField({
   allowDecimal = true,
   allowNegative = false,
@@ -157,7 +157,7 @@ export function NumberField({
   );
 }
 
-/** An amount as its text, the currency's symbol in the field. `large` where it is the one thing to type. */
+/** A field for an amount, with the currency's symbol. Its value is a text. `large` is for a dialog's main amount. */
 export function MoneyField({
   large,
   className,
@@ -171,7 +171,7 @@ export function MoneyField({
   );
 }
 
-/** A number as a number: an empty field is 0, or `empty`. With `money` it looks like a `MoneyField`. */
+/** A field whose value is a number: an empty field is 0, or `empty`. With `money` it looks like a `MoneyField`. */
 export function NumericInput({
   value,
   onChange,
@@ -184,9 +184,9 @@ export function NumericInput({
   NumberRules & {
     money?: boolean;
     empty?: number;
-    /** Less counts as an empty field, but stands there while it is typed: on the way from 10 to 20 there is a 0. */
+    /** A smaller number is treated as an empty field, but can be typed: on the way from 10 to 20 there is a 0. */
     least?: number;
-    /** Begins empty where there is nothing yet, so that its placeholder can be read. */
+    /** Starts without text if the value is `empty`, so that the placeholder can be read. */
     blank?: boolean;
   }) {
   const [typed, setTyped] = useState(blank && value === empty ? '' : String(value));
@@ -208,8 +208,9 @@ export function NumericInput({
 }
 
 /**
- * A date that people type. Its owner hears of the day when they pause, press Enter or leave the field. The field takes over
- * the owner's `value` only when that changes: a redraw would delete half-typed digits. Screens use `MobileDatePicker`.
+ * A date that people type. Its owner receives the day when they pause, press Enter or leave the field. The field takes
+ * over the owner's `value` only when that changes: a redraw would delete half-typed digits. Screens use
+ * `MobileDatePicker`.
  */
 export function DateInput({ value, className, onChange, ...rest }: Omit<Control<'input'>, 'type'>) {
   const field = useRef<HTMLInputElement>(null);
@@ -250,8 +251,8 @@ function completeYear(date: HTMLInputElement) {
 }
 
 /**
- * Refuses a half-typed date. The page reads it as an empty field, and would save no date. Native forms refuse it by
- * themselves.
+ * Refuses a half-typed date. The page reads it as an empty field, and would save no date. Native forms refuse it
+ * automatically.
  */
 export function refuseHalfTyped(box: HTMLElement | null) {
   const dates = box?.querySelectorAll<HTMLInputElement>('input[type="date"]') ?? [];
@@ -284,7 +285,7 @@ export function PasswordInput({ containerClassName, className, disabled, ...rest
 }
 type PasswordInputProps = Omit<Control<'input'>, 'type'> & { containerClassName?: string };
 
-/** One of several: the text itself, or what is kept with what is read. Those of a `group` follow each other. */
+/** An option of a list: its text, or a value with its label. Options of the same `group` are listed together. */
 export type Option<Value extends string = string> = Value | FullOption<Value>;
 interface FullOption<Value extends string> {
   value: Value;
@@ -293,7 +294,7 @@ interface FullOption<Value extends string> {
   group?: string;
 }
 
-/** Options from the label of each value, which the compiler asks for: `choicesOf(FUND_CATEGORIES)`. */
+/** Options from a label for each value: `choicesOf(FUND_CATEGORIES)`. The compiler reports a missing label. */
 export const choicesOf = <Value extends string>(labels: Readonly<Record<Value, string>>) =>
   (Object.keys(labels) as Value[]).map((value) => ({ value, label: labels[value] }));
 
@@ -316,7 +317,7 @@ export function Select<Value extends string>({
           {label}
         </option>
       ));
-  // What was typed, until the owner hears of it.
+  // The option that was chosen by typing, until the owner receives it.
   const [typed, setTyped] = useState<Value>();
   const { typing, watching } = useTypedChoice(() => {
     setTyped(undefined);
@@ -352,7 +353,7 @@ export function Select<Value extends string>({
   );
 }
 
-/** On or off at once, without a button that saves. */
+/** Turns something on or off at once, without a save button. */
 export function Switch({
   checked,
   label,
@@ -378,7 +379,9 @@ export function Switch({
   );
 }
 
-/** A tick with its text beside it, or alone with an `aria-label`. `some` stands for "a part of them". */
+/**
+ * A checkbox with its text beside it, or alone with an `aria-label`. "some" means that a part of a group is checked.
+ */
 export function Checkbox({
   checked,
   onChange,

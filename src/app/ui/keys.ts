@@ -13,11 +13,11 @@ export function useKeys(on: boolean, handle: (event: KeyboardEvent) => void) {
   }, [on, latest]);
 }
 
-/** Escape and Enter for a panel that is no `Dialog`, while it is open. */
+/** Handles Escape and Enter for a panel that is not a `Dialog`, while it is open. */
 export function useModalShortcuts(open: boolean, { onEscape, onEnter }: { onEscape?(): void; onEnter?(): void }) {
   useKeys(open, (event) => {
     const act = event.key === 'Escape' ? onEscape : isConfirming(event) ? onEnter : undefined;
-    // Taken already: by a menu or dialog that lies over the panel.
+    // A menu or dialog above the panel has already handled the key.
     if (!act || event.defaultPrevented) return;
     event.preventDefault();
     act();
@@ -25,8 +25,8 @@ export function useModalShortcuts(open: boolean, { onEscape, onEnter }: { onEsca
 }
 
 /**
- * Enter that means "yes": not held down, nor the end of a scan or a typed syllable, a new line, or the press of a
- * button.
+ * Whether a key is an Enter that means "yes", and not one that is held down, ends a scan or the composition of a
+ * character, starts a new line, or presses a button.
  */
 export function isConfirming(event: KeyboardEvent): boolean {
   const { key, repeat, isComposing, target } = event;
@@ -35,8 +35,8 @@ export function isConfirming(event: KeyboardEvent): boolean {
 }
 
 /**
- * For a part of a dialog that is saved by itself: the dialog doesn't hear its keys. With Escape it has
- * `data-takes-escape`.
+ * Handles Enter and Escape in a part of a dialog that is saved separately, so that the dialog ignores them. With
+ * `onEscape` the part also needs the attribute `data-takes-escape`.
  *
  *     <div onKeyDown={ownKeys({ onEnter: isChanged && save })}>
  */
@@ -44,20 +44,21 @@ export const ownKeys =
   ({ onEnter, onEscape }: { onEnter: false | (() => unknown); onEscape?: () => void }) =>
   (event: React.KeyboardEvent) => {
     const isFree = !event.defaultPrevented && isConfirming(event.nativeEvent);
-    // An Escape that the dialog has left to it is prevented already.
+    // The dialog prevents the default of an Escape also when it leaves the key to this part.
     const act = event.key === 'Escape' ? onEscape : isFree && onEnter;
     if (!act) return;
     event.preventDefault();
     act();
   };
 
-/** Typing anywhere on the screen goes to its search field, and takes the place of the last search. */
+/** Typing anywhere on the screen goes to its search field, and replaces the last search. */
 export function useGlobalSearch(field: RefObject<HTMLInputElement | null>, off = false) {
   useKeys(!off, (event) => {
     const { key, target, metaKey, ctrlKey, altKey } = event;
     if (key.length > 1 || metaKey || ctrlKey || altKey) return;
     if (target && isOneOf(target, 'input, textarea, select')) return;
-    // Only the space presses a button. A closed dialog gives the focus back to its button, and people type the next search there.
+    // Only a space presses a button. Other keys must start a search, because a closed dialog returns the focus to its
+    // button.
     if (target && key === ' ' && isOneOf(target, 'button')) return;
     if (isUnderDialog()) return;
     field.current?.focus();

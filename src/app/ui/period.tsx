@@ -19,11 +19,11 @@ import { DateInput, Field, useLabelledButton } from './fields.tsx';
 import { useToday } from './now.ts';
 import { useIsMobileApp } from './phone.ts';
 
-/** A period as it is offered: by its name, or with a label of the screen's own. */
+/** An offered period: its name, or a value with the screen's own label. */
 type PeriodOption<Name extends string> = (Name & PeriodName) | { value: Name; label: string; title?: string };
 
 /**
- * The period that every figure of a page hangs on. Its two dates follow while "Custom" is chosen.
+ * Chooses the period of all figures on a page. While "Custom" is chosen, it also shows two date fields.
  *
  *     const [chosen, setChosen] = useState<ChosenPeriod>({ period: 'today', from: '', to: '' });
  *     const { from, to } = usePeriodDays(chosen);
@@ -41,11 +41,11 @@ export function Period<Name extends string = PeriodName>({
   options: readonly PeriodOption<Name>[];
   chosen: ChosenPeriod<Name>;
   onChange: (chosen: ChosenPeriod<Name>) => void;
-  /** On the phone "Custom" asks for both days at once, in a sheet, and then reads them. */
+  /** On the phone "Custom" asks for both days in a dialog, and its button then shows them. */
   sheet?: boolean;
-  /** Between the two dates. */
+  /** The sign between the two dates. */
   joint?: string;
-  /** What else all figures hang on, as the branch: first in the same row. */
+  /** Another filter for all figures, such as the branch. It comes first in the same row. */
   before?: ReactNode;
   className?: string;
 }) {
@@ -139,8 +139,8 @@ export function useTodayOrPicked(): [days: Days, pick: (days: Days) => void] {
 }
 
 /**
- * Two days of a list that has dates but no period: `<DateRange named days={days} onChange={setDays} />`.
- * An empty one leaves its side open.
+ * Two date fields for a list without a `Period`: `<DateRange named days={days} onChange={setDays} />`.
+ * An empty date means no limit on that side.
  */
 export function DateRange({
   days,
@@ -195,9 +195,9 @@ export function MobileDatePicker({
   /** The first and the last day that can be chosen. */
   min?: string;
   max?: string;
-  /** Where no `Field` around it says what the date is. */
+  /** Names the date if there is no `Field` around it. */
   label?: string;
-  /** The phone's button shows the label in place of its sign. */
+  /** The phone's button shows the label in place of the calendar icon. */
   named?: boolean;
   className?: string;
 }) {
@@ -212,7 +212,7 @@ export function MobileDatePicker({
         aria-label={label}
         value={value}
         min={min}
-        // Else a year may have six digits.
+        // Without a last day, a year could have six digits.
         max={max ?? '9999-12-31'}
         onChange={onChange}
         className={cx(look.dateField, !labelled.id && 'w-36!', ink, className)}

@@ -6,14 +6,14 @@ const byHand = { isByHand: true };
 const wanted = { isKnown: true, isWanted: true };
 
 test.each([
-  // A long code without a point is a scan, and becomes no amount.
+  // A long number without a decimal point is a scan, and must not become an amount.
   ['4800012345678', 'other', {}, 'stray'],
   ['4800012345678', 'text', {}, 'text'],
   ['4800012345678', 'search', {}, 'field'],
   ['1234567.50', 'other', {}, 'typed'],
   ['12345', 'other', {}, 'typed'],
   ['two words', 'other', {}, 'typed'],
-  // Nor the reason of a void.
+  // A scan must not become the reason of a void.
   ['4800012345678', 'lines', {}, 'stray'],
   ['spoilage', 'lines', {}, 'typed'],
   // The shop knows its barcodes, however short they are; but people type such numbers, too.
@@ -21,19 +21,19 @@ test.each([
   ['123', 'lines', known, 'stray'],
   ['123', 'text', known, 'text'],
   ['123', 'other', { ...wanted, isByHand: true }, 'typed'],
-  // What the screen itself wants is not left in a text.
+  // A code that the screen wants is taken out of a text field.
   ['123', 'text', wanted, 'stray'],
   ['123', 'scans', wanted, 'field'],
-  // A new barcode is known to nobody.
+  // A field for new barcodes also takes a short one that the shop doesn't know.
   ['123', 'codes', {}, 'field'],
-  // People type their passwords and names as fast, but not numbers.
+  // People type passwords and names as fast as a scanner, but not numbers.
   ['hal', 'scans', byHand, 'typed'],
   ['noodles', 'scans', byHand, 'typed'],
   ['cashier1', 'text', { ...byHand, isWanted: true }, 'typed'],
   ['123456', 'password', { ...byHand, isWanted: true }, 'typed'],
   ['123456', 'other', byHand, 'stray'],
   ['4800012345678', 'scans', byHand, 'field'],
-  // The end of a barcode whose radio link stumbled confirms no dialog.
+  // The end of a barcode that the radio link interrupted must not confirm a dialog.
   ['6000028', 'text', { isAmidTyping: true }, 'text'],
   // A badge clocks in, wherever the cursor stands.
   ['STAFF-A4F2K9', 'password', { isWanted: true }, 'stray'],

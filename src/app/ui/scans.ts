@@ -5,16 +5,18 @@ import { toast } from './toast.tsx';
 import { isTypedInto, setValue, type TypedInto, tellOwner } from './typing.ts';
 
 /*
- * A scanner types into whatever has the cursor and ends with Enter or Tab. On every screen a number, a date, a choice, a
- * password or a note stays as it was, and nothing is confirmed or pressed. A text field of one line keeps what was scanned.
+ * A scanner types its code into the field that has the cursor, and ends with Enter or Tab. On every screen a scan leaves
+ * numbers, dates, choices, passwords and notes as they were. It confirms no dialog and presses no button. A text field
+ * of one line keeps the scanned code.
  *
- * A field for barcodes has `data-takes-scans`: there the Enter is its own, also in place of a Tab, and its dialog still waits
- * for one of a person. A text area with it has one barcode on each line.
+ * A field for barcodes has the attribute `data-takes-scans`. It receives the Enter of a scan, also if the scanner sent
+ * a Tab, but a dialog around it waits for the Enter of a person. A text area with this attribute has one barcode on each
+ * line.
  */
 
-/** What a screen does with the scans that no field has a use for. */
+/** How a screen handles the scans that no field takes. */
 export interface ScanTaker {
-  /** Meant for the screen even while a text field has the cursor. */
+  /** Whether a code is meant for the screen, even while a text field has the cursor. */
   wants(code: string): boolean;
   take(code: string): void;
 }
@@ -30,7 +32,7 @@ export function useScans(next: ScanTaker) {
   });
 }
 
-/** Who scans without looking hears that it did not count. */
+/** Refuses a scan with a message and a sound, because people scan without looking at the screen. */
 export function refuseScan(reason: string) {
   toast(reason);
   playRefusal();
@@ -42,41 +44,51 @@ export const refuseUnknownCode = (code: string) => refuseScan(`No product found 
 
 let shortBarcodes: ReadonlySet<string> = new Set();
 
-/** The barcodes of the shop that are not told from a typed number by their length. */
+/** Sets the shop's short barcodes. Their length doesn't distinguish them from typed numbers. */
 export function knowShortBarcodes(codes: readonly string[]) {
   shortBarcodes = new Set(codes.map(asCode));
 }
 
 const asCode = (text: string) => text.trim().toLowerCase();
 
-/** Faster than people type, on the average of all its keys. */
+/** The longest average time between the keys of a scan. People type more slowly. */
 const MOST_FOR_A_KEY_MS = 70;
-/** A busy radio link holds up single ones. */
+/** The longest pause between two keys of a scan, because a busy radio link delays single keys. */
 const MOST_BETWEEN_KEYS_MS = 100;
-/** Nobody takes the hand from the keys to the scanner in less, and a radio link that stumbles is back by then. */
+/**
+ * The shortest time between typing and a scan: nobody moves a hand from the keys to the scanner faster. An interrupted
+ * radio link is also back within this time.
+ */
 export const LEAST_BEFORE_SCAN_MS = 500;
-/** Faster than any hand: a scanner that stands on the counter reads while somebody types. */
+/**
+ * The shortest average time between keys that a person types. Faster ones come from a scanner, even in the middle of
+ * typing, because it may stand on the counter.
+ */
 const LEAST_BY_HAND_MS = 20;
 
-/** Once for the page, before anything else listens to its keys. */
+/** Detects scans on every screen. Call it once, before anything else listens to keys. */
 export function watchScans() {
   let typed = '';
-  /** No other key was pressed since. */
+  /** Only characters were pressed since `typed` began, so the next one may belong to it. */
   let goesOn = false;
   /** Two keys were down at once, which hardly any scanner does. */
   let isByHand = false;
-  /** It began so soon after other keys that it may be by hand. */
+  /** `typed` began so soon after other keys that it may be typed by hand. */
   let isAmidTyping = false;
   let isDown = false;
   /** The last key was the end of a scan. */
   let isAfterScan = false;
   /**
-   * Later by most of each pause that the scan was held up for. All of it would make a scan of what a hand types after a
-   * key for "00".
+   * When `typed` began, for its average speed. A delay by the radio link moves this time forward, so that a delayed
+   * scan is still fast. `MOST_BETWEEN_KEYS_MS` of each delay remain: without them, digits that a person types after a
+   * key for "00" would look like a scan.
    */
   let firstKey = 0;
   let lastKey = 0;
-  /** What came faster than any hand is no person's, and the rest of it may be held up. */
+  /**
+   * The longest pause after which a character still belongs to `typed`. It is longer once `typed` came too fast for a
+   * person, because a radio link may delay the rest of a scan.
+   */
   const longestPause = () => {
     const isByScanner = goesOn && !isByHand && lastKey - firstKey < (typed.length - 1) * LEAST_BY_HAND_MS;
     return isByScanner ? LEAST_BEFORE_SCAN_MS : MOST_BETWEEN_KEYS_MS;
@@ -95,7 +107,8 @@ export function watchScans() {
     const isSoon = pause < longestPause();
     if (isSoon && pause >= MOST_BETWEEN_KEYS_MS) firstKey += pause - MOST_BETWEEN_KEYS_MS;
     lastKey = timeStamp;
-    // Many end with two keys, and the second would confirm what the first has left alone.
+    // Many scanners end with two keys. The first one was kept from the page, and the second one must not confirm
+    // anything.
     if (isAfterScan && /^(Enter|Tab)$/.test(key) && pause < MOST_BETWEEN_KEYS_MS) return keepFromPage(event);
     isAfterScan = false;
     if (key.length === 1) {
@@ -137,18 +150,21 @@ interface Scan {
   code: string;
   isByHand: boolean;
   isAmidTyping: boolean;
-  /** What stood in the fields that it was typed into. */
+  /** The text that each field had before the scan was typed into it. */
   before: ReadonlyMap<TypedInto, string>;
 }
 
-/** One that came by itself, shortly before a scan. */
+/** A single key that arrived shortly before a scan. */
 interface EarlyKey extends Pick<Scan, 'before'> {
   key: string;
 }
 
-/** A radio link may hold up all but the first digit: it belongs to the scan if the screen wants that whole barcode. */
+/**
+ * Adds an early key to the scan if the screen wants the barcode that results. A radio link may deliver the first digit
+ * and delay all others.
+ */
 function withEarly(scan: Scan, early?: EarlyKey): Scan {
-  // With a zero in front it would be the same barcode, and a typed 0 has its own meaning.
+  // A zero in front doesn't change a barcode, and a typed 0 has a meaning of its own.
   if (!early || early.key === '0') return scan;
   const code = early.key + scan.code;
   if (!isLikeBarcode(code) || !taker?.wants(code)) return scan;
@@ -165,13 +181,13 @@ function endScan(event: KeyboardEvent, { code, isByHand, isAmidTyping, before }:
     isKnown: shortBarcodes.has(asCode(code)),
     isWanted: taker?.wants(code),
   });
-  // The focus has moved meanwhile, and only a part of it stands here.
+  // The focus has moved during the scan, so this field has only a part of the code.
   if (place === 'text' && elsewhere.length > 0) place = 'stray';
   if (place === 'typed') return;
 
   const replaced = (isTypedInto(target) && before.get(target)) || '';
   scanEnds.set(event, replaced);
-  // A Tab leads from one text to the next, a scanner's too.
+  // A Tab leads from one text field to the next, also if a scanner sent it.
   if (place === 'text' && key === 'Tab') return;
   for (const [field, text] of place === 'stray' ? before : elsewhere) write(field, text);
   if (place === 'field' && isTypedInto(target)) write(target, withCode(target, replaced, code));
@@ -189,22 +205,23 @@ function keepFromPage(event: Event) {
 }
 
 /**
- * A field for barcodes with their Enter, one with a barcode on each line, one to search in, a text, a longer one, a
- * password, or none for words: a number, a date, a choice.
+ * The kind of field that has the cursor. "scans" takes barcodes and their Enter, "codes" takes one barcode on each
+ * line, "text" has one line, and "lines" has several. "other" is not for words: a number, a date, a choice.
  */
 type Kind = 'scans' | 'codes' | 'search' | 'text' | 'lines' | 'password' | 'other';
 
 /**
- * What becomes of a text that came at the speed of a scanner: "typed" by a person after all, for the "field", a part of
- * its "text", or "stray".
+ * Decides what happens to a text that arrived at the speed of a scanner. "typed": a person typed it after all. "field":
+ * the field takes it as a barcode. "text": it stays in the field as a part of its text. "stray": the field gets its old
+ * text back, and the screen takes or refuses the code.
  */
 export function placeOfScan(
   code: string,
   kind: Kind,
   is: { isByHand?: boolean; isAmidTyping?: boolean; isKnown?: boolean; isWanted?: boolean } = {},
 ): 'typed' | 'field' | 'text' | 'stray' {
-  // Whoever knows their password types it as fast as a scanner. Nobody types the number of a product so, and some
-  // scanners press the next key before the last one is up.
+  // People type a familiar password as fast as a scanner. Nobody types 12 digits that fast: they come from a scanner
+  // that presses the next key before it releases the last one.
   if (is.isByHand && kind !== 'other' && !/^\d{12,}$/.test(code)) return 'typed';
   const takesScans = kind === 'scans' || kind === 'codes';
   const isShortBarcode =
@@ -213,7 +230,7 @@ export function placeOfScan(
   if (takesScans) return 'field';
   if (is.isWanted) return 'stray';
   if (kind === 'search') return 'field';
-  // A reason or a note is words.
+  // A text with letters is a part of the reason or the note that somebody types.
   if (kind === 'lines' && !is.isKnown && /\D/.test(code)) return 'typed';
   return kind === 'text' ? 'text' : 'stray';
 }
@@ -229,21 +246,21 @@ function kindOf(target: EventTarget | null): Kind {
   return /^(text|email|tel|url)$/.test(target.type) ? 'text' : 'other';
 }
 
-/** What was searched for gives way to the barcode, but not how many are wanted: "3*". */
+/** The field's text after a scan. The barcode replaces a search, but not the quantity before it: "3*". */
 function withCode(field: TypedInto, before: string, code: string): string {
   if (!(field instanceof HTMLTextAreaElement)) return (/^[\d.]+\*/.exec(before)?.[0] ?? '') + code;
-  // All of it was marked, to be replaced.
+  // The whole text was selected, so the scan has replaced it.
   const kept = field.value === code ? '' : before.trim();
   return `${kept && `${kept}\n`}${code}\n`;
 }
 
-/** With what had stood in the field. */
+/** The keys that ended a scan, with the text that the field had before it. */
 const scanEnds = new WeakMap<Event, string>();
 
 /** Whether an Enter was pressed by a scanner. */
 export const isEndOfScan = (event: Event): boolean => scanEnds.has(event);
 
-/** What a scan has taken the place of. */
+/** The text that the field had before the scan that this key ended. */
 export const replacedByScan = (event: Event): string => scanEnds.get(event) ?? '';
 
 const amidScan = new WeakSet<Event>();
@@ -251,7 +268,7 @@ const amidScan = new WeakSet<Event>();
 /** Whether a key came so soon after the last ones that it may belong to the same barcode. */
 export const isAmidScan = (event: Event): boolean => amidScan.has(event);
 
-/** Whether it ended a barcode. Words without a digit are those of a person in a hurry. */
+/** Whether a key ended the scan of a barcode. A text without a digit was typed by a person in a hurry. */
 export const hasScanned = (event: Event, text: string): boolean => isEndOfScan(event) && /^\S*\d\S*$/.test(text.trim());
 
 function pressEnter(target: EventTarget | null, replaced: string) {
@@ -260,10 +277,10 @@ function pressEnter(target: EventTarget | null, replaced: string) {
   target?.dispatchEvent(enter);
 }
 
-/** The owner of the field hears of it. */
+/** Sets the text of a field, and notifies the field's owner if it has changed. */
 function write(field: TypedInto, text: string) {
   const isNews = field.value !== text;
-  // A half-typed date is empty, and still to be cleared.
+  // A half-typed date reads as empty, but its digits still have to be cleared.
   setValue(field, text);
   if (isNews) tellOwner(field);
 }

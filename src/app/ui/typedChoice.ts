@@ -3,8 +3,9 @@ import { useLatest } from './latest.ts';
 import { LEAST_BEFORE_SCAN_MS } from './scans.ts';
 
 /**
- * Calls `tell` when somebody who types into a date or a list pauses, and with `isDone` when they press Enter or leave the
- * field. A scanner types there as well, and `watchScans` takes it back at the end: the field's owner must not hear of it.
+ * Calls `tell` when somebody who types into a date or a list pauses, and with `isDone` when they press Enter or leave
+ * the field. The field's owner gets no value before, because a scanner may be typing: `watchScans` removes its text at
+ * the end.
  */
 export function useTypedChoice(tell: (isDone: boolean) => void) {
   const latest = useLatest(tell);
@@ -25,7 +26,7 @@ export function useTypedChoice(tell: (isDone: boolean) => void) {
         clearTimeout(typing.current);
         typing.current = setTimeout(end, LEAST_BEFORE_SCAN_MS, false);
       } else if (key === 'Enter' && currentTarget instanceof HTMLInputElement) {
-        // Firefox counts a year of two digits only once the date was left.
+        // Firefox accepts a year of two digits only when the field loses the focus.
         currentTarget.blur();
         currentTarget.focus();
       } else if (key === 'Enter') end(true);

@@ -6,13 +6,15 @@ export function isTypedInto(target: EventTarget | null): target is TypedInto {
   );
 }
 
-/** As if a person had typed or chosen it. */
+/** Sets the value of a field as if a person had typed or chosen it. */
 export function setNativeInputValue(field: TypedInto, value: string) {
   setValue(field, value);
   tellOwner(field);
 }
 
-/** React looks for changes made past the setter that it puts on each field. */
+/**
+ * Sets a value by the browser's own setter. React ignores changes that are made by the setter it puts on each field.
+ */
 export const setValue = (field: TypedInto, value: string) =>
   Reflect.set(Object.getPrototypeOf(field), 'value', value, field);
 
@@ -20,7 +22,7 @@ export function tellOwner(field: TypedInto) {
   for (const type of ['input', 'change']) field.dispatchEvent(new Event(type, { bubbles: true }));
 }
 
-/** What was typed into a field counts, as after a tap elsewhere. */
+/** Takes the focus out of the present field, which then accepts the typed text, as after a tap elsewhere. */
 export function leaveField() {
   if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
 }
