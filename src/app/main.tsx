@@ -32,7 +32,7 @@ async function startApp() {
   };
   const patience = setTimeout(() => show(<Starting />), 500);
   void globalThis.__orvekOffline?.openElsewhere.then(() => {
-    // What is open to everybody needs none of the data.
+    // Another tab uses the phone's data. Screens that need no sign-in work without them.
     const isOpen = screens.some(({ path, open }) => open && path === location.pathname);
     show(isOpen ? <App /> : <OpenElsewhere />);
   });
@@ -44,7 +44,7 @@ async function startApp() {
   globalThis.__orvekBootStage?.('frontend:mounted');
 }
 
-/** The page's own origin, unless the device says otherwise. */
+/** Sends requests to the page's own origin, unless the device names another server. */
 function findServer() {
   const base = globalThis.orvekDesktop?.apiBaseUrl;
   if (base) setApiBaseUrl(base);
@@ -58,7 +58,7 @@ function findServer() {
   }
 }
 
-/** Waits until the phone's data is open. Without it the application still works, over the network. */
+/** Waits until the phone's data are open. If that fails, the app still works over the network. */
 async function startEngine() {
   const engine = globalThis.__orvekOffline;
   if (!engine) return;

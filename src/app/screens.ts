@@ -22,15 +22,18 @@ import { SellPage } from './sales/terminal/sellPage.tsx';
 
 export interface Screen {
   path: string;
-  /** With `lazy`, the default export of a file that comes with the first visit. Without one the entry isn't shown. */
+  /**
+   * With `lazy`, the default export of a file that loads at the first visit. Without a component the entry is not used.
+   */
   screen?: ComponentType;
-  /** What it is called, in the menu for who has this right. Without one it is reached from other screens. */
+  /** The name in the menu and in the window's title. */
   label?: string;
   icon?: LucideIcon;
+  /** The menu shows the screen to users with this right. Screens without one are opened by links. */
   right?: Right | 'operateTheService';
   /** Has a small gap before it in a long menu. */
   startsGroup?: true;
-  /** Stands by itself, for people who are not signed in. */
+  /** Shown without the menu, also to people who are not signed in. */
   open?: boolean;
 }
 
