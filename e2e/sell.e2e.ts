@@ -302,7 +302,7 @@ test('changing the way to pay moves the cursor there, and keeps what was typed f
   await keyboard.type('2.5', { delay: 90 });
   await press('F2');
   await press('ArrowRight', '4');
-  await page.getByText('Off each: −₱10.00 in all').waitFor();
+  await page.getByText('Per unit: −₱10.00 in total').waitFor();
   await keyboard.press('Enter');
   await enter(page.getByLabel('Disc %'), '10');
 

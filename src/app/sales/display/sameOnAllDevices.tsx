@@ -50,7 +50,7 @@ export function SameOnAllDevices({ count }: { count: number }) {
         </Button>
         <Button
           title="Detect ads with identical image content and merge duplicates"
-          obstacle={count < 2 && 'There are no two ads to compare.'}
+          obstacle={count < 2 && 'You need at least two ads to merge duplicates.'}
           onClick={() => setAsking(true)}
         >
           🧹 Merge Duplicate Ads

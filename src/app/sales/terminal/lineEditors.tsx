@@ -96,7 +96,7 @@ export function DiscountEditor({ item, effectivePrice }: Pick<PricedLine, 'item'
     >
       {type === 'fixed' && qty !== 1 && (
         <span role="status" className="money text-right text-sm text-ink-2 phone:w-0 phone:min-w-full">
-          Off each{off > 0 && `: −${formatMoney(off)} in all`}
+          Per unit{off > 0 && `: −${formatMoney(off)} in total`}
         </span>
       )}
       <Segments
