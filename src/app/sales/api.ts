@@ -14,7 +14,7 @@ import { filterQuery, get, getDeviceId, post, put, query } from '../shell/api.ts
 
 export const createOrder = (request: OrderRequest) =>
   post<StoredSale>('/api/orders', { ...request, deviceId: getDeviceId() });
-/** What came of a sale that this till has sent. */
+/** Loads a sale that this till has sent, to find out whether it was stored. */
 export const useSentSale = (syncId = '') =>
   useQuery({ queryKey: ['orders', 'sent', syncId], queryFn: () => get<SentSale>(`/api/orders/sent/${syncId}`) });
 export const getOrder = (id: number) => get<Order>(`/api/orders/${id}`);
@@ -37,7 +37,7 @@ export const refundOrder = (id: number, request: RefundRequest) =>
   post<RefundedOrder>(`/api/orders/${id}/refund`, request);
 export const voidOrder = (id: number, request: VoidRequest) => post<Order>(`/api/orders/${id}/void`, request);
 export const recordReprint = (id: number) => post(`/api/orders/${id}/reprint`);
-/** The number of its invoice: the next one of this till, unless the sale has one already. */
+/** Gives a sale the next invoice number of this till. A sale that already has a number keeps it. */
 export const numberInvoice = (orderId: number, receiptTemplate: InvoiceTemplate) =>
   post<InvoiceStamp>(`/api/orders/${orderId}/invoice`, { receiptTemplate });
 
@@ -50,7 +50,10 @@ export interface OrderFilter {
   branchId?: number;
 }
 
-/** Whether a sale was paid under that number before, other than those that this till tried to store. */
+/**
+ * Whether another sale was already paid with this reference number. `tries` has the sync ids of sales that this till
+ * sent itself, which are ignored.
+ */
 export const checkEwalletRef = (provider: string, ref: string, tries: readonly string[]) =>
   get<{ exists: boolean }>(
     `/api/orders/check-ewallet-ref${query({ provider, ref, except: tries.join(',') || undefined })}`,

@@ -48,7 +48,7 @@ export function Ads({ ads, children }: { ads: readonly CustomerDisplayAd[]; chil
               (each === slide ? 'animate-[orvek-ad-fade-in_0.5s_both]' : 'animate-[orvek-ad-fade-out_0.5s_both]'),
           )}
         >
-          {/* One that fades away has had its turn. */}
+          {/* An ad that is fading out must not start the next one again. */}
           <AdSlide ad={each} onEnd={() => each === slide && setTurn(turn + 1)} />
         </div>
       ))}

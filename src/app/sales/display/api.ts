@@ -3,12 +3,15 @@ import type { CustomerDisplayAd } from '../../../domain/sales/customerDisplay.ts
 import { get, post, put, remove } from '../../shell/api.ts';
 import { devicePlatform } from '../../shell/platform.ts';
 
-/** Pictures and videos come as links, each fetched once; a phone's and a shell's own server give them with the answer. */
+/**
+ * Browsers get pictures and videos as links, and fetch each only once. Phones and the desktop app get them within the
+ * answer, from their own server.
+ */
 const media = () => (devicePlatform() === 'web' ? '?media=links' : '');
 
 /**
- * A `CustomerDisplayState` as it came; nothing while nobody is signed in. Not by `get`: that nobody is signed in must end
- * nothing here.
+ * Fetches a `CustomerDisplayState` as JSON text; undefined while nobody is signed in. Doesn't use `get`, which would
+ * then sign out this page.
  */
 export async function fetchDisplayState(): Promise<string | undefined> {
   const base = globalThis.orvekDesktop?.apiBaseUrl ?? '';

@@ -12,7 +12,7 @@ import {
 import { TierBadge } from '../../customers/tierBadge.tsx';
 import { cx, look, useNow } from '../../ui/index.ts';
 
-/** What the till tells of itself. */
+/** What the till sends to the customer display. */
 export interface Counter {
   cart: CustomerDisplayCart;
   completion?: DisplayCompletion;
@@ -30,7 +30,7 @@ export function CartSide({ state, cart, completion, isClosed }: Counter & { stat
       aria-label="Your purchase"
       className="relative flex w-1/4 min-w-80 flex-col border-r border-line bg-page portrait:min-h-0 portrait:w-full portrait:flex-1 portrait:border-t portrait:border-r-0"
     >
-      {/* Under a text it steps back. */}
+      {/* The logo is fainter when there is text on it. */}
       <img
         src={state.customLogoBase64 || '/orvek-logo.png'}
         alt=""

@@ -39,7 +39,7 @@ export default function CustomerDisplay() {
   );
 }
 
-/** Texts, ads and QR codes, as long as somebody is signed in at this till; else what was last known. */
+/** Loads texts, ads and QR codes as long as somebody is signed in at this till. After that, the last ones stay. */
 function useDisplayState(): CustomerDisplayState {
   const [state, setState] = useState(DEFAULT_DISPLAY);
   useEffect(() => {
@@ -61,7 +61,7 @@ function useDisplayState(): CustomerDisplayState {
   return state;
 }
 
-/** What the till in the other window tells. */
+/** What the till, which runs in another window, has sent. */
 function useCounter(): Counter {
   const [counter, setCounter] = useState<Counter>({ cart: EMPTY_DISPLAY_CART, isClosed: false });
   useEffect(() => {

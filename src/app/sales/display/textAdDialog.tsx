@@ -18,7 +18,7 @@ export function TextAdDialog({
   onClose,
 }: {
   ad?: CustomerDisplayAd;
-  /** Of a new one. */
+  /** The place of a new ad in the list. */
   displayOrder: number;
   onClose: () => void;
 }) {

@@ -31,7 +31,10 @@ import { useOrderPages } from '../api.ts';
 import { PaymentBadge, RefundStatusBadge, VoidedBadge } from './badges.tsx';
 import { ExpandedOrderPanel } from './orderPanel.tsx';
 
-/** What whoever is signed in has sold: to be looked up, printed again, refunded or voided. */
+/**
+ * The sales of the person who is signed in, to look up, print again, refund or void. A search for a sale's number finds
+ * any sale of the shop.
+ */
 export default function HistoryPage() {
   const { user } = useAuth();
   const [days, setDays] = useTodayOrPicked();
@@ -41,10 +44,10 @@ export default function HistoryPage() {
   const search = useSettled(text.trim());
   const saleNumber = saleNumberIn(search);
   const filter = saleNumber ? { search: saleNumber } : { cashierId: user?.id ?? 0, ...days, search };
-  // Right after a click the cursor is in no field.
+  // Also takes a scanned receipt when no field has the focus, as after a click.
   const isReceipt = (code: string) => !isUnderDialog() && !!saleNumberIn(code);
   useScans({ wants: isReceipt, take: (code) => (isReceipt(code) ? setText(code) : refuseStrayScan()) });
-  // Whoever has found the sale is back at the list of the days with one press.
+  // After a search for one sale, choosing days clears the search and shows their list.
   const showDays: typeof setDays = (days) => {
     if (saleNumberIn(text)) setText('');
     setDays(days);
@@ -54,7 +57,7 @@ export default function HistoryPage() {
   const total = pages.data?.pages[0]?.total ?? undefined;
   const count = total !== undefined && `${total} ${total === 1 ? 'order' : 'orders'}`;
 
-  // Not with each sale at another till.
+  // Announces the number of results after each search, but not after each sale at another till.
   const isFound = count !== false && !pages.isPlaceholderData;
   // biome-ignore lint/correctness/useExhaustiveDependencies: see above
   useEffect(() => {

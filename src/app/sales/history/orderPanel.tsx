@@ -11,7 +11,7 @@ import { RefundDialog } from './refundDialog.tsx';
 import { useOtherSeller } from './soldElsewhere.tsx';
 import { VoidOrderDialog } from './voidDialog.tsx';
 
-/** What a row of a list of sales shows under itself: what was sold, how it was paid, and what can still be done. */
+/** The details below a sale in a list: what was sold, how it was paid, and what can still be done. */
 export function ExpandedOrderPanel({ id }: Pick<Order, 'id'>) {
   const { data: order, error, refetch } = useOrder(id);
   const seller = useOtherSeller(order);

@@ -17,7 +17,7 @@ import { numberInvoice, recordReprint } from '../api.ts';
 
 /** A copy of what the customer got: the invoice with the number that it has, or the receipt. It leaves a trail. */
 export async function reprintOrder(sold: Order, settings?: PosSettings): Promise<void> {
-  const order = { ...sold, ...(settings && (await firstNumber(sold, settings))) };
+  const order = { ...sold, ...(settings && (await issueMissingNumber(sold, settings))) };
   const receipt = reprintReceipt(order, settings);
   const info = settings && (await stampedInvoice(order, settings));
   if (info && order.birReceiptTemplate) printInvoice[order.birReceiptTemplate](receipt, info);
@@ -26,13 +26,14 @@ export async function reprintOrder(sold: Order, settings?: PosSettings): Promise
 }
 
 /**
- * Who wanted no receipt, or got a plain one, can still have the invoice on the day of the sale. A shop or till without a
- * registration gives none.
+ * Issues an invoice number for a sale that has none. A customer who took no receipt, or a plain one, can still get the
+ * invoice on the day of the sale. Undefined if the sale gets no number, as in a shop or on a till without a
+ * registration.
  */
-async function firstNumber(order: Order, settings: PosSettings): Promise<InvoiceStamp | undefined> {
+async function issueMissingNumber(order: Order, settings: PosSettings): Promise<InvoiceStamp | undefined> {
   const { receiptTemplate } = settings;
-  const isTakenBack = order.voidedAt || order.refundStatus !== 'none';
-  if (order.siNumber || isTakenBack || receiptTemplate === 'orvek') return undefined;
+  const isRefundedOrVoided = order.voidedAt || order.refundStatus !== 'none';
+  if (order.siNumber || isRefundedOrVoided || receiptTemplate === 'orvek') return undefined;
   const terminal = await fetchInvoiceTerminal().catch(() => undefined);
   if (!terminal?.active || missingForInvoice({ settings, terminal }).length > 0) return undefined;
   try {
@@ -44,7 +45,7 @@ async function firstNumber(order: Order, settings: PosSettings): Promise<Invoice
   return undefined;
 }
 
-/** What the sale was stamped with counts, whatever this device is registered with. */
+/** The details of a sale's invoice. Those that were stored with the sale come before those of this device. */
 async function stampedInvoice(order: Order, settings: PosSettings): Promise<BirInvoiceInfo | undefined> {
   const { siNumber, birMin, birPtuNumber, birSerial } = order;
   if (!siNumber) return undefined;
@@ -59,13 +60,13 @@ async function stampedInvoice(order: Order, settings: PosSettings): Promise<BirI
   return missingForInvoice(head).length === 0 ? invoiceInfo(head, siNumber) : undefined;
 }
 
-/** What came back of a sale, by the ids of its lines, and what went back for it. */
+/** Prints the receipt of a refund. `refunded` has the returned quantities by line id. */
 export function printOrderRefundReceipt(
   { refNumber, items }: Order,
   refunded: ReadonlyMap<number, number>,
   refundTotal: number,
   settings?: PosSettings,
-  told?: Partial<Pick<RefundReceiptData, 'dateStr' | 'reprintStamp' | 'takenOffDebt'>>,
+  details?: Partial<Pick<RefundReceiptData, 'dateStr' | 'reprintStamp' | 'takenOffDebt'>>,
 ): void {
   const lines = items.flatMap(({ id, productName: name, unitPrice }) => {
     const qty = refunded.get(id) ?? 0;
@@ -78,11 +79,11 @@ export function printOrderRefundReceipt(
     originalRefNumber: refNumber,
     items: lines,
     refundTotal,
-    ...told,
+    ...details,
   });
 }
 
-/** All that has come back of a sale by now, on one slip. */
+/** Prints everything that was refunded of a sale so far, on one receipt. */
 export function reprintRefundReceipt(order: Order, settings?: PosSettings): void {
   const refunded = new Map(order.items.map(({ id, refundedQty }) => [id, refundedQty]));
   const now = formatPrintedTime(new Date());

@@ -33,12 +33,12 @@ import {
 
 type Method = NonNullable<RefundRequest['refundMethod']>;
 
-/** Takes back all that is left of a sale, or the part that is chosen. */
+/** Refunds everything that is left of a sale, or a chosen part. */
 export function RefundDialog({ order: latest, seller, onClose }: TakingBackProps) {
   const { data: settings } = useSettings();
   const signOff = useSignOff('refund', settings?.requireApprovalForRefund);
   const { order, owed, isOpen, send, obstacle } = useTakingBack(latest);
-  // By the id of the line; all that is left of those that nobody has touched.
+  // The quantities to refund, by line id. A line that nobody has changed is refunded completely.
   const [chosen, setChosen] = useState<Record<number, number>>({});
   const [refundMethod, setMethod] = useState<Method>('cash');
   const qtyOf = (line: OrderItem) => Math.min(chosen[line.id] ?? Number.POSITIVE_INFINITY, remainingQty(line));
@@ -215,7 +215,7 @@ function Line({ line, qty, onChange }: { line: OrderItem; qty: number; onChange:
   );
 }
 
-/** Typed, or in whole steps, of which only the ends may lie between them: 2.5, 1.5, 0.5, 0. */
+/** The quantity to refund, typed or changed in steps of 1. Only the last step may be smaller: 2.5, 1.5, 0.5, 0. */
 function Stepper({
   name,
   qty,

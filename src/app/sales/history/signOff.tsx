@@ -6,8 +6,8 @@ import { SupervisorApprovalModal } from '../../shell/supervisorApproval.tsx';
 type SignedBy = { supervisorUsername?: string; supervisorPassword?: string };
 
 /**
- * What a refund or void takes besides its dialog: an open register, and a supervisor where the shop wants one.
- * `const signedBy = await ask()` gives what goes with the request, or nothing when it was called off.
+ * What a refund or void needs besides its dialog: an open register and, if the shop requires it, a supervisor's
+ * approval. `await ask()` returns the approval to send with the request, or undefined if it was cancelled.
  */
 export function useSignOff(act: 'refund' | 'void', isWanted: boolean | undefined) {
   const { user } = useAuth();
@@ -19,7 +19,7 @@ export function useSignOff(act: 'refund' | 'void', isWanted: boolean | undefined
     setAsked(undefined);
   }
   return {
-    /** Told before a supervisor has come. */
+    /** Why there can be no refund or void now. Shown before a supervisor is called. */
     obstacle: missingRegister(gate),
     ask: async () => (isWanted ? new Promise<SignedBy | undefined>((answer) => setAsked({ answer })) : {}),
     dialog: asked && (

@@ -6,7 +6,7 @@ import { get, query } from '../../shell/api.ts';
 import { useAuth } from '../../shell/auth.ts';
 import { useOverseenBranches } from '../../store/api.ts';
 
-/** The branch that has made a sale, where it is another than this one. */
+/** The branch that made a sale. Undefined if it is this branch. */
 export function useOtherSeller(order: Order | undefined): Branch | undefined {
   const here = useFirstUsualBranch();
   const branches = useOverseenBranches();
@@ -18,7 +18,10 @@ export function useOtherSeller(order: Order | undefined): Branch | undefined {
   return seller && seller.id !== here?.id ? seller : undefined;
 }
 
-/** A sale doesn't tell its branch, but each branch finds its own. Mostly it is this one, so the others are asked after it. */
+/**
+ * Finds the branch of a sale. The sale itself doesn't name it, so each branch is asked for the sale. This branch comes
+ * first, because it is mostly the right one.
+ */
 async function findSeller({ refNumber, createdAt }: Order, hereId: number, branches: readonly Branch[]) {
   const sale = { search: refNumber, from: createdAt, to: createdAt };
   for (const isHere of [true, false]) {
@@ -32,7 +35,7 @@ async function findSeller({ refNumber, createdAt }: Order, hereId: number, branc
   return null;
 }
 
-/** Says where goods count that come back at another branch than the one that has sold them. */
+/** Says to which branch's stock returned goods go, if another branch sold them. */
 export function SoldElsewhere({ seller }: { seller: Branch | undefined }) {
   const { may } = useAuth();
   if (!seller) return null;

@@ -11,14 +11,17 @@ import { look } from '../../ui/index.ts';
 
 export interface TakingBackProps {
   order: Order;
-  /** The branch that has sold the goods, where it is another one. Known before the dialog opens, whose buttons would move. */
+  /**
+   * The branch that sold the goods, if it is another one. It must be known before the dialog opens, because its note
+   * moves the buttons.
+   */
   seller: Branch | undefined;
   onClose: () => void;
 }
 
 /**
- * A sale that is refunded or voided, and what its buyer owes now, of which the goods are taken off. What was sent stays on
- * the screen as it is until somebody knows what became of it.
+ * The sale to refund or void, and what its buyer owes now. Once the request is sent, both stay on the screen unchanged
+ * until it is known whether it was applied.
  */
 export function useTakingBack(latest: Order) {
   const { record, isOpen } = useRecording('orders');
@@ -89,7 +92,10 @@ export function GoesBack({
   );
 }
 
-/** Who is deleted alone owes nothing; who goes with all others may never have paid, and nothing is left that knows. */
+/**
+ * Whether the customer who bought on credit was deleted. Nobody can tell then whether they had paid: a single customer
+ * can't be deleted with a debt, but deleting all customers also deletes those with a debt.
+ */
 export const isBuyerGone = (order: Order): boolean => order.customerId === null && legOf(order, 'credit') > 0;
 
 export function BuyerGone({ order }: { order: Order }) {
@@ -104,7 +110,7 @@ export function BuyerGone({ order }: { order: Order }) {
 
 export const SUM = 'flex items-baseline justify-between gap-4';
 
-/** Where the shop gives points, whoever brings goods back asks about them. */
+/** Says what happens to loyalty points, because customers who return goods ask about them. */
 export function PointsStay() {
   const { data: settings } = useSettings();
   if (settings?.loyaltyEnabled !== 'true') return null;

@@ -13,7 +13,7 @@ import {
 } from '../../ui/index.ts';
 
 declare global {
-  /** Set by whoever leads to the terminal in order to scan at once. */
+  /** Set by another screen that opens the terminal in order to scan at once. */
   var __orvekPendingAutoScan: boolean | undefined;
 }
 
@@ -24,7 +24,7 @@ export interface CameraScans {
   continuously(): void;
 }
 
-/** What the camera reads goes to `take`. A scan that waits for the terminal begins when that `isReady`. */
+/** Passes what the camera reads to `take`. A scan that another screen asked for starts once the terminal `isReady`. */
 export function useCameraScans(take: (code: string, goesOn: boolean) => void, isReady: boolean): CameraScans {
   const latest = useLatest({ take, isScanning: useActiveScan()?.continuous });
   const scans = useMemo<CameraScans>(

@@ -58,11 +58,14 @@ export function Cart({
   );
 }
 
-/** Also brings a line back that grew far up in the list, but moves no line away from somebody who types in it. */
+/**
+ * Keeps the selected line in sight, also when it changes far up in the list. Doesn't scroll while somebody types in a
+ * line.
+ */
 function useSelectedInSight<List extends HTMLElement>() {
   const selected = useTerminal(({ cart, selected }) => cart.find(({ cartKey }) => cartKey === selected));
   const list = useRef<List>(null);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: it is another one with each change
+  // biome-ignore lint/correctness/useExhaustiveDependencies: scrolls again after each change of the selected line
   useEffect(() => {
     const line = list.current?.querySelector('[aria-current="true"]');
     const isTyping = list.current?.querySelector('input:focus');
@@ -97,7 +100,7 @@ function EmptyCart({ lockedBy }: { lockedBy: string | null }) {
   );
 }
 
-/** Also over a cart that the last cashier has left. */
+/** Says who has the register open, above the lines of a cart that the last cashier left. */
 function LockedBy({ name }: { name: string | null }) {
   if (!name) return null;
   return (

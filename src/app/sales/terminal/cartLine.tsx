@@ -40,7 +40,7 @@ export const CartLine = memo(function CartLine(props: CartLineProps) {
     if (target instanceof Element && !target.closest(APART)) changeTerminal({ selected: item.cartKey });
   }
 
-  /** So that the keys act on the line whose button one has come to. A click on a control is for that alone. */
+  /** Selects the line when the Tab key reaches one of its buttons, so that the other keys act on this line too. */
   function selectFocused({ target }: FocusEvent) {
     if (target.matches('button:focus-visible')) changeTerminal({ selected: item.cartKey });
   }

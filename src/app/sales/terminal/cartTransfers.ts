@@ -7,7 +7,7 @@ import { toast } from '../../ui/index.ts';
 import { acceptCartTransfer, usePendingCarts } from '../api.ts';
 import { holdSentCart, useAreHeldCartsRead } from './heldCarts.ts';
 
-/** While the register is open, carts that other tills send here join those that wait. */
+/** While the register is open, adds the carts that other tills send here to the held ones. */
 export function useCartTransfers() {
   const deviceId = getDeviceId();
   const isOpen = useRegisterGate().ownFund !== null;
@@ -26,7 +26,7 @@ async function takeIn(cart: CartTransfer) {
   taken.add(cart.id);
   const isRefused = await acceptCartTransfer(cart.id).then(
     () => false,
-    // Without an answer it may be accepted, and would be lost if nobody had it.
+    // After a lost answer, the cart may be accepted all the same. It must be held here, or nobody has it.
     isRefusal,
   );
   if (isRefused) return;

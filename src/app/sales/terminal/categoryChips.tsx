@@ -50,7 +50,7 @@ function useMoreBeside(row: { current: HTMLElement | null }, count: number) {
     const size = new ResizeObserver(look);
     size.observe(element);
     element.addEventListener('scroll', look);
-    // React listens to the wheel without the right to keep the page from scrolling.
+    // React's own wheel listener is passive, so it can't keep the page from scrolling.
     element.addEventListener('wheel', turn, { passive: false });
     return () => {
       size.disconnect();

@@ -7,7 +7,7 @@ import { useCatalogue } from './useCatalogue.ts';
 /** What something costs here, and how much of it is left. The cart stays as it is. */
 export default function CheckPrice({ onClose }: { onClose: () => void }) {
   const { catalogue } = useCatalogue();
-  // What the till sells from is not read again after each sale: its prices hold, its stock doesn't.
+  // The catalogue of the till is not loaded again after each sale. Its prices are right, but its stock is not.
   const { data: latest } = useProducts({ active: true, branchId: useRegisterGate().ownFund?.branchId });
   const products = useMemo(
     () => latest?.filter(({ isContainerDeposit }) => !isContainerDeposit) ?? catalogue?.products,

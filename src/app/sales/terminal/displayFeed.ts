@@ -9,7 +9,7 @@ import { useLatest } from '../../ui/index.ts';
 import { useShiftEwallet } from './payment/methods.ts';
 import { useTerminal } from './terminal.ts';
 
-/** Of a burst of changes only the last state is told. */
+/** Debounces the messages: after a burst of changes, only the last state is sent. */
 const DELAY_MS = 100;
 
 /** Shows the customer, on a screen of their own, what the cashier sees. */
@@ -27,7 +27,7 @@ export function useDisplayFeed(totals: CartTotals) {
   );
 
   const accountIds = heldAccounts.map(({ id }) => id).join();
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what the message says decides when it goes out
+  // biome-ignore lint/correctness/useExhaustiveDependencies: sends again when the content of the message changes
   useEffect(() => {
     const timer = setTimeout(() => {
       if (document.hidden) return;

@@ -8,15 +8,15 @@ export type Entry = ProductEntry | { refusal: string; isUnknown?: boolean };
 export interface ProductEntry {
   product: ProductRecord;
   priceType: PriceType;
-  /** Missing while nobody has said it: then it is one, or what the scales will show. */
+  /** Undefined if nobody typed it. Then it is one, or the weight that is typed next. */
   quantity?: number;
-  /** To be said although the product was found. */
+  /** A message to show although the product was found. */
   warning?: string;
 }
 
 /**
- * A barcode comes first; then, of what a person has typed, the highlighted product, or the first found. What was scanned
- * is not searched for: it may be a part of another product's.
+ * Finds the product for the text of the search box. A barcode comes first, then the highlighted search result, or the
+ * first one. A scanned code is not searched for, because it may be a part of another product's barcode.
  */
 export function readEntry(
   text: string,
@@ -40,7 +40,7 @@ export function readEntry(
   return chooseProduct(product, priceMode, quantity);
 }
 
-/** "1.85*pork" says it, "pork" doesn't. */
+/** The quantity typed in front of a search: 1.85 for "1.85*pork", undefined for "pork". */
 export function saidQuantity(text: string): number | undefined {
   const { qty, term } = parseQuantityPrefix(text);
   return term === text ? undefined : qty;
@@ -48,11 +48,11 @@ export function saidQuantity(text: string): number | undefined {
 
 const notFound = (text: string) => `No product found for "${text.trim()}".`;
 
-/** With a letter in it, it may be the badge of somebody who comes to work. */
+/** The message for a scanned code that no product has. A code with a letter may be a staff badge. */
 export const unknownScan = (code: string) =>
   /[a-z]/i.test(code) ? `${notFound(code)} To clock in with a badge, open Attendance → Time Clock.` : notFound(code);
 
-/** The products that the search box lists. An unknown barcode may have become one of them meanwhile. */
+/** The products that the search box lists. None for an unknown barcode, unless a product has it by now. */
 export function listedFor(search: string, catalogue?: Catalogue, unknownCode?: string) {
   const { term } = parseQuantityPrefix(search);
   return search === unknownCode && !catalogue?.scan(term) ? NOTHING : catalogue?.find(term);
@@ -60,7 +60,7 @@ export function listedFor(search: string, catalogue?: Catalogue, unknownCode?: s
 
 const NOTHING: readonly ProductRecord[] = [];
 
-/** One of the product with this barcode, if there is any. */
+/** The entry for the product with this barcode. Undefined if no product has it. */
 export function readBarcode(
   code: string,
   { catalogue, priceMode }: { catalogue: Catalogue; priceMode: PriceType },
@@ -76,7 +76,7 @@ export function readBarcode(
   return { product, priceType, warning };
 }
 
-/** For a product that was chosen from the list. */
+/** The entry for a product that was chosen from the list, or a refusal if it has no price in this mode. */
 export function chooseProduct(product: ProductRecord, priceType: PriceType, quantity?: number): Entry {
   if (isSellableInMode(product, priceType)) return { product, priceType, quantity };
   if (hasNoPrice(product)) return { refusal: noPriceYet(product) };

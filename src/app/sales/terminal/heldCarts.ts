@@ -6,12 +6,15 @@ import { type HeldCart, nextHeldLabel } from '../../../domain/sales/heldCarts.ts
 import { localStoreGet, localStoreSet, toast } from '../../ui/index.ts';
 import { attachCustomer, changeTerminal, currentTerminal, startNewSale } from './terminal.ts';
 
-/** The carts that wait on this device for the person who is signed in; `owner` is missing until they are read. */
+/**
+ * The carts that the signed-in person holds on this device. `owner` is the key they are stored under, undefined until
+ * they are loaded.
+ */
 let held: { owner?: string; carts: readonly HeldCart[] } = { carts: [] };
 const watchers = new Set<() => void>();
 
 export const useHeldCarts = (): readonly HeldCart[] => useSyncExternalStore(watch, () => held.carts);
-/** Until they are read, none can be added. */
+/** Whether the held carts are loaded. Until then, none can be added. */
 export const useAreHeldCartsRead = (): boolean => useSyncExternalStore(watch, () => held.owner !== undefined);
 
 function watch(onChange: () => void) {
@@ -19,7 +22,7 @@ function watch(onChange: () => void) {
   return () => watchers.delete(onChange);
 }
 
-/** For the terminal, which reads them anew for each person. */
+/** Loads the carts that this person holds on this device. The terminal calls it. */
 export function useHeldCartsOf(userId: number | undefined) {
   useEffect(() => {
     const owner = `heldCarts.${userId ?? 'anon'}`;
@@ -29,7 +32,7 @@ export function useHeldCartsOf(userId: number | undefined) {
       if (isCurrent) show({ owner, carts: Array.isArray(stored) ? stored.filter(isHeldCart) : [] });
     }
     void read();
-    // Another window of this till would else write its own list over what was held here.
+    // Another window may have held a cart. If this one didn't know, it would overwrite the list without that cart.
     const readAgain = ({ key }: StorageEvent) => key === owner && void read();
     window.addEventListener('storage', readAgain);
     return () => {
@@ -55,7 +58,7 @@ function keep(carts: readonly HeldCart[]) {
   if (held.owner) localStoreSet(held.owner, carts);
 }
 
-/** The key and the button: the list when the cart is empty, else the cart goes there. */
+/** For F5 and the Hold button: holds the cart, or lists the held ones if the cart is empty. */
 export function holdOrShowHeld() {
   if (currentTerminal().cart.length === 0 && held.carts.length > 0) changeTerminal({ dialog: 'heldOrders' });
   else holdCart();
@@ -68,7 +71,7 @@ export function holdCart() {
   if (cart.length === 0) return toast('Cart is empty — nothing to hold');
   const label = nextHeldLabel(held.carts);
   keep([...held.carts, { id: randomId(), label, cart, discPct, loyaltyCustomerId, savedAt: Date.now() }]);
-  // The customer who was attached to it, and what they had paid, are not the next one's.
+  // Clears the attached customer and the payment too, because they are not the next customer's.
   startNewSale();
   toast(`Cart held as ${label} — press F5 or use Held button to recall`);
 }
@@ -81,7 +84,7 @@ export function holdSentCart({ id: transferId, items, discountPct: discPct }: Ca
   keep([...held.carts, { id, label, cart, discPct, savedAt: Date.now() }]);
 }
 
-/** A cart at hand waits in its place. */
+/** Brings back a held cart. If there is a current cart, it is held instead. */
 export function recallHeldCart({ id, label, cart, discPct, loyaltyCustomerId }: HeldCart) {
   const terminal = currentTerminal();
   if (terminal.posting) return;
@@ -94,7 +97,7 @@ export function recallHeldCart({ id, label, cart, discPct, loyaltyCustomerId }: 
     selected: cart.at(-1)?.cartKey,
     dialog: undefined,
   });
-  // Without one, whoever is attached by now stays.
+  // If the held cart has no customer, the one who is attached now stays.
   if (loyaltyCustomerId !== undefined) attachCustomer(loyaltyCustomerId);
   toast(`Recalled ${label}`);
 }

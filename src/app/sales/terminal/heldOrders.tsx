@@ -16,7 +16,7 @@ export default function HeldOrdersModal({ onClose }: { onClose: () => void }) {
   useEffect(() => {
     if (!deleting) list.current?.querySelector<HTMLElement>('[aria-current] button')?.focus();
   });
-  // Wherever the last click was.
+  // The arrow keys work wherever the focus is.
   useKeys(!deleting, (event) => {
     const step = steps[event.key];
     if (!step) return;

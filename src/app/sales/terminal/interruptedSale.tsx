@@ -6,8 +6,8 @@ import { describeSale } from './payment/completeSale.ts';
 import { leaveStoredSale, useTerminal } from './terminal.ts';
 
 /**
- * The phone's window went while a sale was being stored, or before anybody had read that it was. Tells what came of it, with
- * its cart at hand.
+ * Shown if the phone's window closed while a sale was being stored, or before anybody had seen the result. Says whether
+ * the sale was stored. If it was not, the cart is back.
  */
 export default function InterruptedSale({ totals, onClose }: TerminalDialogProps) {
   const saleId = useTerminal((terminal) => terminal.saleId);

@@ -11,7 +11,7 @@ import { useSettings } from '../../store/api.ts';
 import { Button, type Choice, cx, Facts, look, NotLoaded, NumericInput, Picker, Text } from '../../ui/index.ts';
 import { attachCustomer, changeTerminal, useTerminal } from './terminal.ts';
 
-/** Whether this till sells to members now. */
+/** Whether customers can collect points at this till now. */
 export function useLoyalty(): boolean {
   const { data: settings } = useSettings();
   return useRegisterGate().ownFund !== null && settings?.loyaltyEnabled === 'true';
@@ -34,7 +34,7 @@ export function LoyaltyPanel({ totals }: { totals: CartTotals }) {
   );
 }
 
-/** The same on the phone, where the payment has the only room for it. */
+/** The loyalty panel for phones. It is a part of the payment dialog, because only there is room for it. */
 export function LoyaltyOfPayment({ totals }: { totals: CartTotals }) {
   const id = useTerminal((terminal) => terminal.payment.loyaltyCustomerId);
   const isSearching = useTerminal((terminal) => terminal.attaching);
@@ -98,7 +98,7 @@ function Member({ id, totals }: { id: number; totals: CartTotals }) {
       <div className="flex items-start justify-between gap-2 phone:items-center">
         <div className="min-w-0">
           <div className="flex items-center gap-2">
-            {/* On the phone it stands on the button above. */}
+            {/* On a phone, the button above shows the name. */}
             <span className="truncate font-medium phone:hidden" title={name}>
               <Text>{`👤 ${name}`}</Text>
             </span>

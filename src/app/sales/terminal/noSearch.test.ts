@@ -46,7 +46,7 @@ test.each([
   ['kilo', { line: soap }, 'Not in the cart: "kilo"'],
   ['kilo', { line: soap, isDone: true }, 'nothing'],
   ...['0.62', '555', '3*', 'soap'].map((text) => [text, { line: soap }] as const),
-] as const)('%j and Enter with %j', (text, till, expected = undefined) => {
+] as const)('Enter shows a hint if the text is not a search: %j with %j', (text, till, expected = undefined) => {
   expect(answer(text, 'Enter', till)).toBe(expected);
 });
 
@@ -62,7 +62,7 @@ test.each([
     `${LOUD}1 × Soap in the cart. For 0.5, press Enter, 0.5, Enter.`,
   ],
   ['0.25', soap, 'Not in the cart: "0.25"'],
-  // Cabbage, or a dozen.
+  // The barcode of Cabbage, or a quantity.
   ['12', soap, `${LOUD}Not in the cart: "12". For 12 × Soap, press Enter, 12, Enter.`],
   ['kilo', soap, 'Not in the cart: "kilo"'],
   ['100', soap, 'Not in the cart: "100"'],
@@ -71,6 +71,9 @@ test.each([
   ...['', '3*', '1', '1x', '48000', 'soa', '3*so', 'kg', 'soep'].map((text) => [text, soap] as const),
   ['1.5', inCart(5, 1)],
   ['kilo', inCart(4, 1)],
-] as const)('%j before a scan of %o', (text, line, expected = undefined) => {
-  expect(answer(text, 'scan', { line })).toBe(expected);
-});
+] as const)(
+  'a scan shows a hint if the text it replaced needs one: %j before %o',
+  (text, line, expected = undefined) => {
+    expect(answer(text, 'scan', { line })).toBe(expected);
+  },
+);

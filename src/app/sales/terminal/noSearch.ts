@@ -1,9 +1,9 @@
 import { type CartItem, formatQuantity, packStep, parseQuantityPrefix } from '../../../domain/sales/cart.ts';
 import type { Catalogue } from './catalogue.ts';
 
-/** What the till says to a text in the search box that is no search, and what comes of it. */
+/** The till's answer to a text in the search box that is not a search, such as a quantity or an amount of cash. */
 export interface Answer {
-  /** Missing where nothing is lost. */
+  /** The message. Undefined if nothing is lost. */
   says?: string;
   /**
    * The refusal sound, for a number that the cashier still has to type elsewhere. A text that is only lost makes no sound: a
@@ -12,16 +12,16 @@ export interface Answer {
   isHeard?: boolean;
   /** It may be the beginning of a name: it stays, with the products that it finds. */
   staysOpen?: boolean;
-  /** A finger has no key that leads to the quantity of pieces. */
+  /** Opens the quantity field of the line, because a touch screen has no keys that lead there. */
   opensQuantity?: boolean;
 }
 
 interface Till {
-  /** The line that the keys act on; after a scan that of what was scanned. */
+  /** The line that the keys act on. After a scan, it is the line of the scanned product. */
   line?: CartItem;
-  /** A 1 that nobody typed is no weight. */
+  /** Whether somebody typed the weight of the line. Otherwise its quantity of 1 is not a weight yet. */
   isWeightTyped?: boolean;
-  /** Nothing is lost when the text goes. */
+  /** Whether the text can be cleared without a message. */
   isDone?: boolean;
   isByFinger?: boolean;
   catalogue: Pick<Catalogue, 'find' | 'scan'>;
@@ -30,7 +30,10 @@ interface Till {
 /** People type them behind a number out of habit. */
 export const UNITS: readonly string[] = ['k', 'kg', 'kgs', 'kilo', 'kilos', 'g', 'pc', 'pcs'];
 
-/** Answers a quantity, a weight, the customer's money, or a name that a scan has taken the place of. */
+/**
+ * Answers a quantity, a weight, an amount of cash, or a name that a scan has replaced. Undefined if the text is a
+ * search, or needs no answer.
+ */
 export function answerNoSearch(typed: string, endedBy: 'Enter' | 'scan', till: Till): Answer | undefined {
   const text = typed.trim();
   const count = /^(\d{1,2})x?$/i.exec(text)?.[1];
@@ -48,13 +51,13 @@ export const notInCart = (text: string) => `Not in the cart: "${text.trim()}"`;
 
 const isUnit = (text: string) => UNITS.includes(text.toLowerCase());
 
-/** By itself "kilo" may be the beginning of one. */
+/** Whether a unit is the beginning of a product's name, as "kilo" may be. */
 const isName = (text: string, { isDone, catalogue }: Till) =>
   !isDone &&
   text.length > 1 &&
   catalogue.find(text).some(({ name }) => name.toLowerCase().startsWith(text.toLowerCase()));
 
-/** There is nothing yet that it could be for. */
+/** Answers a number that was typed before there is a product in the cart. */
 function askHowMany(count: string, { isByFinger }: Till): Answer {
   const says = `Add the product, then ${change(count, isByFinger)}. Or type its full name.`;
   return { says, isHeard: true, staysOpen: true };
@@ -65,7 +68,7 @@ function askForMoney(text: string, { isByFinger }: Till): Answer {
   return { says, isHeard: true, staysOpen: true };
 }
 
-/** How a line gets the quantity that was typed too early, or the next pack its own. */
+/** Says how to change the quantity of the line to the typed number, or how to add another pack with its own weight. */
 function tellQuantity(
   number: string,
   { name, qty, allowFraction }: CartItem,
@@ -83,7 +86,10 @@ function tellQuantity(
   };
 }
 
-/** A number may belong to the line before, or be the first digits of a torn barcode: it never multiplies what is scanned. */
+/**
+ * Answers a text that a scan has replaced. A number never multiplies the scanned product, because it may belong to the
+ * line before, or be the first digits of an interrupted barcode.
+ */
 function atScan(text: string, number: string | undefined, line: CartItem, till: Till): Answer | undefined {
   const { isByFinger, catalogue } = till;
   const { name, qty, allowFraction, productId } = line;
@@ -92,7 +98,8 @@ function atScan(text: string, number: string | undefined, line: CartItem, till: 
 
   const found = catalogue.find(term);
   const isFound = found.some(({ id }) => id === productId);
-  // A name that nothing has was perhaps misspelt, and what was meant is in the cart now. "100" was none.
+  // A name without results was perhaps misspelt, and the scan has added the product that was meant. A number such as
+  // "100" is not a name.
   const isUnknown = found.length === 0;
   if (number === undefined) {
     return isFound || (isUnknown && /\D/.test(text)) ? undefined : { says: notInCart(text) };
@@ -108,7 +115,7 @@ function atScan(text: string, number: string | undefined, line: CartItem, till: 
   return { says, isHeard: true, opensQuantity: isByFinger };
 }
 
-// A finger reads no names of keys.
+// On a touch screen, texts don't name keys.
 const change = (number: string, isByFinger?: boolean) =>
   isByFinger ? 'change its quantity' : `press Enter, ${number}, Enter`;
 const pay = (isByFinger?: boolean) => (isByFinger ? 'open the payment' : 'press F10');

@@ -4,7 +4,7 @@ import { fetchUntilThere } from '../../shell/missedScripts.ts';
 import { NotThereYet } from '../../shell/notThereYet.tsx';
 import { changeTerminal, closeDialog, useTerminal } from './terminal.ts';
 
-/** What lies over the terminal. Its script is fetched once the till `isReady`, or when somebody opens something. */
+/** The open dialogs of the terminal. Their script loads once the till `isReady`, or when somebody opens a dialog. */
 export function OpenDialogs({ totals, isReady }: { totals: CartTotals; isReady: boolean }) {
   const dialog = useTerminal((terminal) => terminal.dialog);
   const approving = useTerminal((terminal) => terminal.approving);
@@ -24,7 +24,10 @@ export function OpenDialogs({ totals, isReady }: { totals: CartTotals; isReady: 
 let loadedDialogs: typeof import('./dialogs.ts') | undefined;
 let loading: Promise<typeof loadedDialogs> | undefined;
 
-/** Not `lazy`: it shows a part only some time after it is there, and amounts are typed right after F10. */
+/**
+ * Loads the script of the dialogs. React's `lazy` would show a loaded dialog with a delay, but cashiers type the amount
+ * right after F10.
+ */
 function useLoadedDialogs(wanted: boolean) {
   const [loaded, setLoaded] = useState(loadedDialogs);
   useEffect(() => {

@@ -1,7 +1,7 @@
 import { hasNoPrice, isSellableInMode, type PriceType, type ProductRecord } from '../../../domain/catalog/products.ts';
 import { formatMoney } from '../../../domain/money.ts';
 
-/** What a product costs in the mode, or that it isn't sold in it. */
+/** The price of a product in this mode, or "—" if it is not sold in it. */
 export function priceText(product: ProductRecord, priceMode: PriceType): string {
   if (!isSellableInMode(product, priceMode)) return '—';
   return formatMoney(priceMode === 'wholesale' ? product.priceWholesale : product.pricePiece);

@@ -2,12 +2,15 @@ import { useSettings } from '../../store/api.ts';
 import { leaveField, toast } from '../../ui/index.ts';
 import { changeTerminal, currentTerminal } from './terminal.ts';
 
-/** Wholesale prices for what is added from now on; some shops want a supervisor to allow them, once for each cart. */
+/**
+ * Returns a function that switches to wholesale prices for products added from now on. Some shops require a
+ * supervisor's approval, once for each cart.
+ */
 export function useSwitchToWholesale(): () => void {
   const { data: settings } = useSettings();
   return () => {
     if (settings?.requireApprovalForWholesale && !currentTerminal().approval) {
-      // What is typed next is a name and a password, also while the dialog is still fetched.
+      // The supervisor types a password next, which must not land in this field while the dialog loads.
       leaveField();
       return changeTerminal({ approving: 'prices' });
     }

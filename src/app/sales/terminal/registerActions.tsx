@@ -14,7 +14,7 @@ interface RegisterAction {
   /** Why it can't be done now. */
   obstacle: string | false | undefined;
   title?: string;
-  /** How much of it is still on its way. */
+  /** The number of sent carts that no till has accepted yet. */
   waiting?: number;
 }
 

@@ -20,7 +20,10 @@ interface SearchResultsProps {
 /** Less than anybody notices, and more than a scanner needs from one digit to the next. */
 const PAUSE_MS = 30;
 
-/** The search that results are drawn for. A barcode is typed without a pause, and no list appears for its digits. */
+/**
+ * The text in the search box, debounced. A scanner types a barcode without a pause, so no results appear for its first
+ * digits.
+ */
 export function useDrawnSearch(): string {
   const search = useTerminal((terminal) => terminal.search);
   const [drawn, setDrawn] = useState(search);
@@ -60,7 +63,7 @@ function ResultList({ found, combobox, choose }: Pick<SearchResultsProps, 'found
     estimateSize: () => height,
     overscan: 4,
   });
-  // biome-ignore lint/correctness/useExhaustiveDependencies: other results begin at their top
+  // biome-ignore lint/correctness/useExhaustiveDependencies: new results scroll to their highlighted row
   useEffect(() => list.scrollToIndex(at), [list, at, found]);
 
   return (

@@ -74,7 +74,7 @@ function SellTerminal() {
   const totals = useMemo(() => calcTotals(cart, terms), [cart, terms]);
   const methods = usePaymentMethods(totals);
   const gate = useRegisterGate();
-  // A credit sale then finds them at once; the first scan doesn't wait for them.
+  // Loads the customers after the products, so that the first scan doesn't wait for them.
   useCustomers(loaded.catalogue ? 'once' : 'never');
 
   useTerminalKeys({
@@ -215,8 +215,9 @@ function SpineLayout({ toolbar, tiles, totals, methods }: LayoutProps) {
 }
 
 /**
- * What is pressed most lies at the bottom. Held sideways, the phone has the cart beside the tiles, in a browser too: there
- * the top bar doesn't lead to the register, nor the payment to the other ways to pay.
+ * The layout of a phone, with the most used buttons at the bottom. Held sideways, a phone has the cart beside the
+ * tiles. In a browser, the window is then too wide for the phone's top bar and for the payment methods in the payment
+ * dialog, so this layout shows the register and the methods itself.
  */
 function PhoneLayout({ toolbar, tiles, totals, methods, camera }: LayoutProps) {
   useRegisterShortcuts(camera.once);
@@ -274,7 +275,7 @@ function PhoneLayout({ toolbar, tiles, totals, methods, camera }: LayoutProps) {
   );
 }
 
-/** Opening it is then the first thing to do. */
+/** Whether no register is open on this device. The layouts then put the button that opens it first. */
 function useIsRegisterClosed(): boolean {
   const { isLoading, deviceActiveFund } = useRegisterGate();
   return !isLoading && !deviceActiveFund;

@@ -5,8 +5,8 @@ import type { Terminal } from './terminal.ts';
 export type SentSale = Pick<Terminal, 'cart' | 'orderDiscPct' | 'priceMode' | 'saleId'>;
 
 /**
- * On phones a sale outlives its window from the first try to store it until the cashier has read what came of it. The web
- * storage would lose it with a battery that runs empty: what that is told reaches the disk only seconds later.
+ * Keeps a sale on a phone from the first try to store it until the cashier has seen the result, even if the window
+ * closes. The web storage writes to the disk only seconds later, so an empty battery would lose the sale.
  */
 export function keepSentSale(sale: Terminal, before: Terminal) {
   if (devicePlatform() !== 'mobile') return;
@@ -22,7 +22,7 @@ export function forgetSentSale() {
   if (devicePlatform() === 'mobile') void ask('readwrite', (store) => store.delete(KEY));
 }
 
-/** The one that the last window has left behind, if any. */
+/** The sale that was left unfinished when the last window closed, if any. */
 export async function readSentSale(): Promise<SentSale | undefined> {
   return devicePlatform() === 'mobile' ? ask<SentSale | undefined>('readonly', (store) => store.get(KEY)) : undefined;
 }
@@ -31,7 +31,7 @@ const STORE = 'sales';
 const KEY = 'sent';
 let turn: Promise<unknown> = Promise.resolve();
 
-/** One after the other. A phone that can't keep it sells all the same. */
+/** Runs the requests one after the other. If the phone can't store the sale here, selling goes on. */
 function ask<T>(mode: IDBTransactionMode, act: (store: IDBObjectStore) => IDBRequest): Promise<T | undefined> {
   const answer = turn.then(async () => {
     // Opened each time: Safari cuts the connections of a page that was in the background.

@@ -16,7 +16,7 @@ test.each<[string, [PricedLine[], string?], [PricedLine[], string?], string | un
   ['a line removed', [[rice, soap], 'Soap'], [[rice], 'Rice'], 'Soap removed, total ₱54.00'],
   ['the last line removed', [[rice], 'Rice'], [[]], 'Rice removed, the cart is empty'],
   ['a new sale', [[rice, soap], 'Soap'], [[]], '2 products removed, the cart is empty'],
-])('%s', (_, before, now, words) => {
+])('screen readers announce what has changed: %s', (_, before, now, words) => {
   const seen = ([lines, selected]: typeof before) => ({
     totals: { lines, amountDue: lines.reduce((sum, { subtotal }) => sum + subtotal, 0) },
     selected,

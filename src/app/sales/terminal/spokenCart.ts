@@ -5,7 +5,10 @@ import type { CartTotals } from '../../../domain/sales/pricing.ts';
 import { announce } from '../../ui/index.ts';
 import { currentTerminal, useTerminal } from './terminal.ts';
 
-/** Tells what a scan or a key did to those who don't see the cart: the focus is in none of its lines then. */
+/**
+ * Announces to screen readers what a scan or a key has changed in the cart. They would not notice it, because the focus
+ * is in none of its lines.
+ */
 export function useSpokenCart(totals: CartTotals) {
   const selected = useTerminal((terminal) => terminal.selected);
   const before = useRef({ totals, selected });

@@ -4,7 +4,7 @@ import type { Terminal } from './terminal.ts';
 
 type StoredSale = Pick<Terminal, 'cart' | 'orderDiscPct' | 'priceMode' | 'saleId' | 'givenUp'>;
 
-/** What a reload of the page gives back. Another window begins with an empty cart. */
+/** Reads the sale that was open before a reload of the page. A new window starts with an empty cart. */
 export function readStoredSale(): StoredSale {
   return {
     cart: readCart(read('orvek_cart')),
@@ -37,7 +37,7 @@ function isLine(line: unknown): line is CartItem {
   return typeof cartKey === 'string' && typeof name === 'string' && Number.isFinite(price) && Number.isFinite(qty);
 }
 
-/** A full or forbidden store costs the reload its cart, not the sale. */
+/** If the browser's storage is full or blocked, a reload loses the cart, but selling goes on. */
 function read(key: string): string {
   try {
     return sessionStorage.getItem(key) ?? '';

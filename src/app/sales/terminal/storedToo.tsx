@@ -4,7 +4,7 @@ import { useSentSale } from '../api.ts';
 import { describeSale } from './payment/completeSale.ts';
 import { useTerminal } from './terminal.ts';
 
-/** About a sale that was given up at the till without an answer. */
+/** Says that a sale was stored, although the till got no answer and the cashier gave it up. */
 export function StoredToo({ order }: { order: Order }) {
   return (
     <Notice tone="Amber" className="mb-3">
@@ -13,7 +13,10 @@ export function StoredToo({ order }: { order: Order }) {
   );
 }
 
-/** All of them since the last sale that was answered: the drawer should hold their money. */
+/**
+ * Lists the given-up sales that were stored all the same, since the last sale that got an answer. The drawer is
+ * expected to hold their money.
+ */
 export function GivenUpSales() {
   const givenUp = useTerminal((terminal) => terminal.givenUp);
   return givenUp.map((syncId) => <GivenUpSale key={syncId} syncId={syncId} />);

@@ -35,7 +35,7 @@ test('a reload keeps the cart, its discount and the price mode', async () => {
 });
 
 test.each(['', 'null', '[null,{"cartKey":"1-piece"}]', '{"length":1}', '[{'])(
-  'a stored cart of %j is empty',
+  'a stored cart that cannot be read is empty: %j',
   async (text) => {
     stored.set('orvek_cart', text);
     stored.set('orvek_discPct', text);
@@ -44,7 +44,7 @@ test.each(['', 'null', '[null,{"cartKey":"1-piece"}]', '{"length":1}', '[{'])(
   },
 );
 
-test('a sale on its way to the server does not change, and is sent once', async () => {
+test('while a sale is being sent, it can be neither changed nor sent again', async () => {
   const { changeTerminal, changePayment, currentTerminal, postSale, startNewSale } = await openTerminal();
   changeTerminal({ cart: [line(1, 2)] });
   changePayment({ method: 'ewallet', ewalletRef: '123' });
@@ -70,7 +70,7 @@ test('a sale on its way to the server does not change, and is sent once', async 
   expect(currentTerminal().payment).toMatchObject({ method: 'ewallet', ewalletRef: '' });
 });
 
-test('all tries of one cart have one name, and the next cart knows which ones were given up', async () => {
+test('a retry has the same sync id as the first try, until the cart is given up', async () => {
   const names: string[] = [];
   const refuse = (name: string) => {
     names.push(name);
@@ -94,7 +94,7 @@ test('all tries of one cart have one name, and the next cart knows which ones we
   expect(next.currentTerminal().givenUp).toEqual([name]);
 });
 
-test.each(['startNewSale', 'changeCart'] as const)('after %s nobody owes for the next goods', async (give) => {
+test.each(['startNewSale', 'changeCart'] as const)('%s forgets the customer who was to buy on credit', async (give) => {
   const { changeTerminal, changePayment, currentTerminal, ...terminal } = await openTerminal();
   changeTerminal({ cart: [line(1, 1)] });
   changePayment({ method: 'credit', creditCustomerId: 7, creditDueDate: '2026-12-31' });
@@ -104,7 +104,7 @@ test.each(['startNewSale', 'changeCart'] as const)('after %s nobody owes for the
   expect(currentTerminal().payment.creditCustomerId).toBeUndefined();
 });
 
-test('when the selected line goes, its neighbour is selected', async () => {
+test('when the selected line is removed, its neighbour is selected', async () => {
   const { changeCart, changeTerminal, currentTerminal } = await openTerminal();
   changeTerminal({ cart: [line(1, 1), line(2, 1), line(3, 1)], selected: '2-piece' });
   const selectedAfter = (productId: number) => {
@@ -114,7 +114,7 @@ test('when the selected line goes, its neighbour is selected', async () => {
   expect([2, 1, 3].map(selectedAfter)).toEqual(['3-piece', '3-piece', undefined]);
 });
 
-describe('a cashier whose shift is over serves the customer at the counter', () => {
+describe('the sign-out at the end of a shift waits until', () => {
   const oneLine = { cart: [line(1, 1)] };
   type Till = Awaited<ReturnType<typeof openTerminal>>;
   const pay = async (till: Till) => {
@@ -123,18 +123,18 @@ describe('a cashier whose shift is over serves the customer at the counter', () 
   };
 
   test.each<[string, (till: Till) => unknown, (till: Till) => unknown]>([
-    ['until the change is handed out', pay, (till) => till.leaveCompletedSale()],
+    ['the cashier leaves the screen with the change', pay, (till) => till.leaveCompletedSale()],
     [
-      'until the next article is scanned',
+      'the next product is scanned',
       pay,
       (till) => {
         till.changeTerminal(oneLine);
         till.changeTerminal({ completed: undefined });
       },
     ],
-    ['but leaves the change on the screen for a minute only', pay, () => vi.advanceTimersByTimeAsync(60_000)],
-    ['until the cart is given up', (till) => till.changeTerminal(oneLine), (till) => till.startNewSale()],
-    ['and counts the drawer', (till) => till.changeTerminal({ dialog: 'closeRegister' }), (till) => till.closeDialog()],
+    ['the change has been on the screen for a minute', pay, () => vi.advanceTimersByTimeAsync(60_000)],
+    ['the cart is given up', (till) => till.changeTerminal(oneLine), (till) => till.startNewSale()],
+    ['the drawer is counted', (till) => till.changeTerminal({ dialog: 'closeRegister' }), (till) => till.closeDialog()],
   ])('%s', async (_, serve, end) => {
     vi.useFakeTimers();
     const till = await openTerminal();
@@ -149,7 +149,7 @@ describe('a cashier whose shift is over serves the customer at the counter', () 
     expect(till.currentTerminal().completed).toBeUndefined();
   });
 
-  test('the receipt is printed first; on another screen only a payment under way is waited for', async () => {
+  test('the receipt is printed (on other screens, only until the payment is stored)', async () => {
     const till = await openTerminal();
     const lock = vi.fn();
     let print = () => {};

@@ -45,7 +45,10 @@ export function ProductTiles({ loaded, add }: TilesProps) {
 }
 
 const GAP = 8;
-/** Of the price, and of the name in two lines; on the phone's narrow tiles the size of a product stands in a third. */
+/**
+ * The height of the price and of a name in two lines, in pixels. Phone tiles are narrow, so their names have a third
+ * line, in which the size of the product can stand.
+ */
 const TEXT_HEIGHT = 72;
 const THIRD_LINE = 18;
 
@@ -77,7 +80,7 @@ function TileGrid({
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: the list remembers the height of its rows
   useLayoutEffect(() => rows.measure(), [rows, rowHeight]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: other products begin at their top
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new list of products starts at its top
   useLayoutEffect(() => rows.scrollToOffset(0), [rows, products]);
 
   return (
@@ -160,17 +163,17 @@ const Tile = memo(function Tile({
   );
 });
 
-/** As many letters of a name are always read on a tile. */
+/** Names up to this length are never cut off on a tile. */
 const WHOLE_NAME = 22;
 
-/** What tells two packs of one product apart stands at the end of their names: "60g", "1.5L", "30 pcs". */
+/** The size at the end of a name, which distinguishes two packs of one product: "60g", "1.5L", "30 pcs". */
 function sizeIn(name: string): string | undefined {
   return /\d[\d.,]*\s?\p{L}{0,6}(?=\)?$)/u.exec(name)?.[0];
 }
 
 /** A product keeps its colour on every device. */
 function tileColorFor(id: number): string {
-  // Darker than they are told apart by, so that white letters are legible on all of them.
+  // Darkened, so that white letters are legible on all colours.
   return `color-mix(in srgb, ${TILE_COLORS[Math.abs(id) % TILE_COLORS.length]} 72%, black)`;
 }
 

@@ -10,7 +10,7 @@ import { holdOrShowHeld, useHeldCarts } from './heldCarts.ts';
 import type { PaymentChoice } from './payment/methods.ts';
 import { changeTerminal, openPayment, startNewSale, useTerminal } from './terminal.ts';
 
-/** Whose register is open on this device, and the way to open or close the own one. */
+/** Shows whose register is open on this device. Click it to open or close your own. */
 export function RegisterBadge({ className }: { className?: string }) {
   const gate = useRegisterGate();
   const { label, obstacle, canOpen } = registerState(gate);
@@ -42,7 +42,7 @@ function registerState({ isLoading, canTransact, deviceActiveFund, lockedBy, loc
   };
 }
 
-/** The shop's own logo, on what would else be an empty place. */
+/** The shop's logo, in a place that would otherwise be empty. */
 export function Brand() {
   const { data: settings } = useSettings();
   if (!settings) return <div className="flex-1" />;
@@ -172,7 +172,7 @@ export function ChargeButton({
   className,
 }: {
   totals: CartTotals;
-  /** Where there is little room the amount says enough. */
+  /** Shows the amount without a word, where there is little room. */
   short?: boolean;
   className?: string;
 }) {

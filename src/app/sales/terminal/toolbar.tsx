@@ -17,7 +17,7 @@ interface ToolbarProps {
   camera: CameraScans;
 }
 
-/** Where every product comes in, and the price it comes in at. */
+/** The search box, which also takes scans, and the choice between retail and wholesale prices. */
 export function Toolbar(props: ToolbarProps) {
   return (
     <div className="sell-toolbar flex items-center gap-3 bg-surface p-3 phone:gap-2 phone:p-2">

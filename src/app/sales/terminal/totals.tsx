@@ -36,7 +36,9 @@ function Row({ label, amount }: { label: string; amount: string }) {
   );
 }
 
-/** Those of promotions and items come first, then what is taken off the whole sale. */
+/**
+ * The discounts of a sale, with their labels. Those of promotions and items come first, then those on the whole sale.
+ */
 export function reductions({ sub, amountDue, ...totals }: CartTotals): [label: string, amount: number][] {
   const { orderDiscPct, tier, tierDiscPct, redeemPoints } = totals;
   const parts: [label: string, amount: number][] = [

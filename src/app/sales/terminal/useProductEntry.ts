@@ -24,7 +24,7 @@ import type { LoadedCatalogue } from './useCatalogue.ts';
 
 /** The ways into the cart. What can't be sold stays out, with the reason on the screen. */
 interface ProductEntryActions {
-  /** What a person has typed and ended with Enter, or a scanner. */
+  /** Takes a text that a person typed and ended with Enter, or that a scanner typed. */
   enter(text: string, scan?: Scan): void;
   /** What the camera has read; it `goesOn` when the next article may follow at once. */
   scanned(code: string, goesOn: boolean): void;
@@ -51,7 +51,9 @@ interface Counter {
   isByFinger: boolean;
 }
 
-/** The functions stay the same, so that no tile is drawn anew because something was added. */
+/**
+ * Returns the functions that add products. They never change, so that adding a product doesn't render all tiles again.
+ */
 export function useProductEntry(
   loaded: LoadedCatalogue,
   searchBox: RefObject<HTMLInputElement | null>,
@@ -73,12 +75,15 @@ export function useProductEntry(
       changeSearch('');
       // So that the next key acts on the cart.
       searchBox.current?.blur();
-      // "3*" counts wherever the scan has arrived.
+      // A "3*" in the search box applies to the scan, even if the scanner typed into another field.
       const quantity = entry.quantity ?? (scan && saidQuantity(scan.inPlaceOf));
       addToSale({ ...entry, quantity }, latest.current, isTold ? { ...scan, inPlaceOf: '' } : scan);
     }
 
-    /** Whether it was no search. What is typed next is for the line that it tells of, unless it goes on. */
+    /**
+     * Answers a text that is not a search, such as a quantity. Returns false if it is a search. Afterwards the keys act
+     * on the line that the answer is about, unless the text stays in the search box.
+     */
     function answer(text: string, catalogue: Catalogue): boolean {
       const { cart, selected, typed } = currentTerminal();
       const line = cart.find(({ cartKey }) => cartKey === selected) ?? cart.at(-1);
@@ -88,7 +93,7 @@ export function useProductEntry(
       if (!said) return false;
       if (said.says) toast(said.says, { atTop: !said.staysOpen });
       if (said.staysOpen) {
-        // "How many?" is open until there is a product.
+        // Without a line, the quantity still waits for its product, so it is not marked as done.
         if (line) markDone(text);
         searchBox.current?.select();
       } else {
@@ -114,11 +119,12 @@ export function useProductEntry(
         take(entry, scan);
         if ('refusal' in entry) {
           if (entry.isUnknown && isScan && text === search) changeSearch(text, text);
-          // A second refusal would seem to be that of the next scan.
+          // Refuses a number only once. A second refusal would seem to be about the next scan.
           if (!isScan && /^[\d.]+$/.test(text)) markDone(text);
           playRefusal();
           update();
-          // The next scan takes its place. From a dialog this would move the focus behind it.
+          // The next scan replaces the selected text. With the focus in a dialog, selecting it would move the focus
+          // behind that dialog.
           if (document.activeElement === searchBox.current) searchBox.current?.select();
         }
       },
@@ -151,7 +157,7 @@ function addToSale(
   { gate, terms, isByFinger, loaded: { catalogue } }: Counter,
   scan?: Scan,
 ) {
-  // What was typed there counts first, and the next pack has a field of its own.
+  // The quantity that is being typed is applied first. The next pack gets its own field.
   if (currentTerminal().editing) flushSync(leaveField);
   const { posting, cart, search } = currentTerminal();
   if (posting) return;
@@ -167,7 +173,7 @@ function addToSale(
   const before = cart.find((each) => each.cartKey === cartKey);
   const changed = addToCart(cart, product, priceType, quantity);
   changeTerminal({ cart: changed, selected: cartKey });
-  // It stays while tiles are tapped, which add one.
+  // The search stays while tiles are tapped, but its product is found. A "3*" is not used up, because a tile adds one.
   if (!search.includes('*')) markDone(search);
   // Under a camera that goes on scanning nobody types.
   const isWeighed = product.allowFraction && quantity === undefined && !scan?.goesOn;

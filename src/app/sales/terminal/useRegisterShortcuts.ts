@@ -4,7 +4,10 @@ import { useLatest } from '../../ui/index.ts';
 import { startAction, useRegisterActions } from './registerActions.tsx';
 import { changeTerminal } from './terminal.ts';
 
-/** Lends the phone's top bar what it can't do itself, and tells whoever stands outside the page whether a register is open. */
+/**
+ * Gives the phone's top bar the actions that only the till can start, and notifies code outside the page whether a
+ * register is open.
+ */
 export function useRegisterShortcuts(triggerScan: () => void) {
   const { deviceActiveFund, canTransact, isLoading } = useRegisterGate();
   const actions = useLatest(useRegisterActions());

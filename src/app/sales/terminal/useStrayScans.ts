@@ -6,14 +6,18 @@ import type { Catalogue } from './catalogue.ts';
 import { changeSearch, changeTerminal, currentTerminal } from './terminal.ts';
 import type { Scan } from './useProductEntry.ts';
 
-/** A scan while the cursor stands in a discount or quantity is meant for the cart; a dialog has to be ended first. */
+/**
+ * Takes the scans that were not meant for the field with the focus. A scan typed into a discount or a quantity goes to
+ * the cart. While a dialog is open, scans are refused.
+ */
 export function useStrayScans(enter: (text: string, scan: Scan) => void, catalogue?: Catalogue) {
   useScans({
     wants: (code) => catalogue?.scan(code) !== undefined,
     take(code) {
       const { completed, dialog, search } = currentTerminal();
       if (completed) {
-        // Its first digit could as well have been typed; the second, too, where a radio link stumbles.
+        // The first digit of the scan may have been taken for a typed quantity. If the scanner has a slow radio link,
+        // so may the second.
         const digits = [2, 1].find((count) => search.endsWith(code.slice(0, count))) ?? 0;
         const inPlaceOf = search.slice(0, search.length - digits);
         changeSearch(inPlaceOf);
@@ -27,7 +31,7 @@ export function useStrayScans(enter: (text: string, scan: Scan) => void, catalog
         const open = dialog === 'payment' ? 'the payment' : 'this';
         return refuseScan(`Finish or cancel ${open}, then scan again`);
       }
-      // A line that a typed 0 takes out is gone before its product comes back.
+      // Applies what was typed first. A typed 0 removes its line before the scan adds that product again.
       flushSync(leaveField);
       enter(code, { inPlaceOf: search });
     },

@@ -37,7 +37,7 @@ test.each<[string, number, Partial<Payment>, string | undefined]>([
     'Pick a customer for the credit leg of the split payment',
   ],
   ['cash and credit', 100, { method: 'split', split: { cash: 60, credit: 40 }, creditCustomerId: 7 }, undefined],
-])('paying with %s', (_, amountDue, payment, obstacle) => {
+])('a payment is checked before the sale is stored: %s', (_, amountDue, payment, obstacle) => {
   const unpaid: Payment = { method: 'cash', cashReceived: 0, ewalletProvider: 'GCash', ewalletRef: '', split: {} };
   expect(paymentObstacle({ amountDue } as CartTotals, { ...unpaid, ...payment })).toBe(obstacle);
 });
@@ -46,7 +46,7 @@ test.each<[string, Partial<OrderRequest>, boolean]>([
   ['the same', {}, false],
   ['other parts', { splitEwalletAmount: 8, splitCreditAmount: 100 }, true],
   ['another account', { ewalletAccountSyncId: 'maya' }, true],
-])('after a lost answer, a payment by e-wallet and credit with %s', (_, corrected, isOther) => {
+])('after a lost answer, a retry with %s is compared with the stored sale', (_, corrected, isOther) => {
   const sent: OrderRequest = {
     total: 108,
     paymentMethod: 'split',

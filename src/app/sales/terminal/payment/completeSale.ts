@@ -70,7 +70,7 @@ export async function completeSale(
       kickCashDrawer({ mayAsk: false }).catch(() => {});
       const order = await createOrder({ ...request, syncId, givenUp });
       if (tried && isOtherSale(order, request)) throw new OtherSaleStored(order);
-      // Between two tries the customer may have handed over another note.
+      // An earlier try may have stored the sale with other cash. The change is for the cash that the customer gave now.
       const { cashReceived = null, changeDue = null } = request;
       const find = (id?: number | null) => customers.find((customer) => customer.id === id);
       tellPoints(order.loyalty);
@@ -91,7 +91,7 @@ export async function completeSale(
   } catch (error) {
     // The register may have been closed elsewhere, or wholesale prices need an approval now.
     void refresh('products', 'tillProducts', 'cashFund', 'settings');
-    // The name is taken by the other sale.
+    // The other sale has this sync id, so this one needs a new one.
     if (error instanceof OtherSaleStored) changeTerminal({ saleId: undefined });
     if (needsApproval(error)) {
       const refusedApproval = approval && refusalMessage(error);
@@ -117,7 +117,10 @@ function tellPoints(loyalty?: OrderLoyaltySummary) {
 const NO_ANSWER =
   'The server does not answer. Check the connection, then confirm again. The sale will be saved only once.';
 
-/** The supervisor's password may have changed since, or the owner has just asked for approvals. */
+/**
+ * Whether the server asks for a supervisor's approval. The password may have changed, or the owner has just started to
+ * require approvals.
+ */
 function needsApproval(error: unknown): boolean {
   const refusal: Partial<ApprovalRefusal> = error instanceof ApiError && error.data instanceof Object ? error.data : {};
   return refusal.needsApproval === true;

@@ -22,7 +22,7 @@ import {
 } from '../../../ui/index.ts';
 import { changePayment, useTerminal } from '../terminal.ts';
 
-/** Who will owe the amount, and what they owe then: the figure that decides. */
+/** The customer who buys on credit, and what they will owe after this sale. */
 export function CreditCustomer({
   amount,
   autoFocus,
@@ -32,7 +32,7 @@ export function CreditCustomer({
   amount: number;
   autoFocus?: boolean;
   onType?: (text: string) => void;
-  /** What is typed is no customer: Enter picks nobody. */
+  /** The typed text is not a customer, so Enter must not choose one. */
   leavesEnter?: boolean;
 }) {
   const { data: customers, error, refetch } = useCustomers();
@@ -67,7 +67,7 @@ export function CreditCustomer({
             choice={customerWithDebt}
             chosen={chosen}
             onPick={choose}
-            // Who is typed now is not the one before.
+            // A new search discards the customer who was chosen before.
             onSearch={(text) => {
               if (chosen) choose();
               onType?.(text);
@@ -102,7 +102,10 @@ export function CreditCustomer({
   );
 }
 
-/** Who is to owe the sale. After a try without an answer, as they stood before it. */
+/**
+ * The customer who will owe the sale. After a try without an answer, it is the record from before that try, because the
+ * new balance may already include the sale.
+ */
 export function useDebtor(customers: readonly Customer[] = []): Customer | undefined {
   const id = useTerminal(({ payment }) => payment.creditCustomerId);
   const before = useTerminal(({ tried }) => tried?.debtor);
@@ -185,7 +188,7 @@ function NewCustomer({ name, onAdded }: { name: string; onAdded: (customer: Cust
           }}
           onKeyDown={(event) => {
             if (!isConfirming(event.nativeEvent)) return;
-            // Not for the payment around it.
+            // This Enter must not confirm the payment dialog around the field.
             event.preventDefault();
             if (!obstacle) void add();
           }}

@@ -11,7 +11,7 @@ import { useShiftEwallet } from './methods.ts';
 export interface EwalletPayment {
   /** With the account that the money goes to, and its provider. */
   payment: Payment;
-  /** Those that the register holds. */
+  /** The e-wallet accounts of the open register. */
   accounts: EwalletAccount[];
   reference?: ReferenceState;
   /** Why the reference number can't be taken. */
@@ -20,7 +20,10 @@ export interface EwalletPayment {
 
 type ReferenceState = 'checking' | 'used' | 'fresh';
 
-/** Whether the number was used before is asked only if it `isReference`: it may be cash. */
+/**
+ * The e-wallet part of the payment. It checks whether the reference number was used before, but only if the text
+ * `isReference`: the cashier may have typed the cash there.
+ */
 export function useEwalletPayment(isReference: boolean): EwalletPayment {
   const chosen = useTerminal((terminal) => terminal.payment);
   const { accounts } = useShiftEwallet();
@@ -41,7 +44,7 @@ export function useEwalletPayment(isReference: boolean): EwalletPayment {
 
 const CHECK_DELAY_MS = 400;
 
-/** Asks, once the typing has stopped, whether another sale was paid under that number. */
+/** Checks, debounced, whether another sale was already paid with this reference number. */
 function useReferenceCheck(payment: Payment, isReference: boolean): ReferenceState | undefined {
   const { ewalletProvider: provider, ewalletRef: ref } = payment;
   const [used, setUsed] = useState<Record<string, boolean>>({});
@@ -82,7 +85,7 @@ export function EwalletFields({
   reference: string;
 }) {
   const ref = useTerminal((terminal) => terminal.payment.ewalletRef);
-  // One that came to nothing gives way to the next.
+  // The next typed number replaces one that is still there from a cancelled payment.
   const { typed, ...marking } = useTypedOver(ref);
   return (
     <div className="space-y-4">

@@ -7,8 +7,8 @@ import { useTerminal } from '../terminal.ts';
 import type { PaymentChoice } from './methods.ts';
 
 /**
- * Which other way to pay is meant by what stands in the field of this one. Cash and the search for a customer tell what is
- * typed there.
+ * Detects text that belongs to another payment method, and returns a hint that names it. The fields for cash and for
+ * the customer report their text with `setTyped`.
  */
 export function useMeantOtherwise(
   { amountDue }: CartTotals,
@@ -26,6 +26,6 @@ export function useMeantOtherwise(
   };
   const hasNoWallet = methods.some((each) => each.method === 'ewallet' && each.disabled);
   const meant = method === 'cash' && hasNoWallet ? undefined : meantOtherwise(method, stands[method], amountDue);
-  // A finger presses no such keys.
+  // On a touch screen, the hint doesn't name a key.
   return [isByFinger ? meant?.replace(/ \(F\d+\)/, '') : meant, (text) => setTyped({ method, text })];
 }

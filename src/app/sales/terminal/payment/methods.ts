@@ -34,7 +34,7 @@ export function usePaymentMethods({ refundDue }: Pick<CartTotals, 'refundDue'>):
       label: 'E-Wallet',
       hint: 'F11',
       obstacle: onlyCash ?? missingWallet(wallet.state, 'No e-wallet account open for this shift yet'),
-      // An account can still be opened: whoever presses the button is told, and led there.
+      // If an account can still be opened, the button stays enabled: it says so and opens the dialog.
       disabled: refundDue || wallet.state === 'none' || wallet.state === 'unknown',
     },
     credit: { label: 'Credit', title: 'Credit (F9)', obstacle: onlyCash, disabled: refundDue },
@@ -67,7 +67,10 @@ function firstLegs(hasWallet: boolean): SplitLegs {
   return credit > 0 ? split : { cash, ewallet };
 }
 
-/** Leaves a way to pay that is not open any more, as after the last customer or when empties come back. */
+/**
+ * Switches to another payment method if the present one is no longer possible. The last customer's method may need an
+ * e-wallet that the register doesn't have, or returned empties have made the sale a refund.
+ */
 function useWayOut(refundDue: boolean, lacksWallet: boolean): void {
   const method = useTerminal((terminal) => terminal.payment.method);
   const needsWallet = useTerminal((terminal) => paysByEwallet(terminal.payment));

@@ -54,7 +54,7 @@ export default function PaymentDialog({ totals }: { totals: CartTotals }) {
   const isOnCredit = paysOnCredit(wallet.payment);
   const { data: customers } = useCustomers(isOnCredit || loyaltyCustomerId ? 'always' : 'never');
   const chosen = useDebtor(customers);
-  // Only who stands on the screen can owe it.
+  // Only a customer who is shown on the screen can owe the sale.
   const debtor = isOnCredit ? chosen : undefined;
   const payment = { ...wallet.payment, creditCustomerId: debtor?.id };
   const { refundDue } = totals;
@@ -67,7 +67,7 @@ export default function PaymentDialog({ totals }: { totals: CartTotals }) {
   const credited = creditedAmount(totals, payment);
   const isAgreed = useTerminal(({ tried }) => tried?.debtor === debtor && tried?.amount === credited);
   const question = debtor && !isAgreed && overLimit(debtor, credited);
-  // Another way to pay has answered it.
+  // A change of the payment has made the question unnecessary.
   if (isAsking && !question) setAsking(false);
   const [error, setError] = useErrorOfPayment();
   const isChecking = wallet.reference === 'checking';
@@ -185,8 +185,9 @@ function overLimit(customer: Customer, amount: number): string | undefined {
 }
 
 /**
- * A "yes" that comes while the reference number is being checked counts once the answer is there, and for exactly what stood
- * on the screen. A scan of the next customer's goods, which the field gives back at once, leaves it as it is.
+ * Remembers that the cashier confirmed the sale while its reference number was still being checked, and confirms it
+ * after the check. If the payment or the amount has changed by then, the cashier must confirm again. A scan of the next
+ * customer's goods changes nothing, because the field puts the reference number back at once.
  */
 function useEarlyYes({
   isChecking,
@@ -210,7 +211,7 @@ function useEarlyYes({
   return [isConfirmed, () => setConfirmed(shown)];
 }
 
-/** What went wrong, until the payment or its approval is another one. */
+/** The error of the last try, until the payment or its approval changes. */
 function useErrorOfPayment(): [error: string, setError: (text: string) => void] {
   const payment = useTerminal((terminal) => terminal.payment);
   const approval = useTerminal((terminal) => terminal.approval);
@@ -259,7 +260,7 @@ function AmountDue({ totals: { amountDue, refundDue, tax, vatType } }: { totals:
   );
 }
 
-/** Its place is kept free until enough is typed. */
+/** The change due. Its place stays empty until enough cash is entered. */
 function Change({ totals, payment, missing }: { totals: CartTotals; payment: Payment; missing?: string }) {
   if (missing) return <div className={outcome} />;
   return (

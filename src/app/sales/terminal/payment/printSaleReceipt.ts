@@ -9,9 +9,9 @@ import { numberInvoice } from '../../api.ts';
 import { whenPaymentOpens } from '../terminal.ts';
 
 /**
- * The paper that the shop gives its customers: a receipt, or the next sales invoice of this terminal. Nobody leaves
- * without paper: what stands in the way of an invoice is told, and the receipt is printed. Until then somebody has to be
- * signed in.
+ * Prints a receipt or, if the shop has chosen so, the next sales invoice of this terminal. If the invoice fails, a
+ * message says why and the receipt is printed, so that no customer leaves without paper. The cashier must stay signed
+ * in until this ends.
  */
 export async function printSaleReceipt(receipt: ReceiptData, orderId: number, settings?: PosSettings): Promise<void> {
   const printStandard = () => printSalesReceipt(receipt, () => toast('Please allow pop-ups to print'));
@@ -19,7 +19,7 @@ export async function printSaleReceipt(receipt: ReceiptData, orderId: number, se
   if (!settings || receiptTemplate === 'orvek') return printStandard();
 
   function printInstead(reason: string) {
-    // It is long, comes with every receipt, and would cover the next customer's change.
+    // This long message may come with every receipt. It closes with the next payment, or it would cover the change.
     whenPaymentOpens(toast(`${reason} — printing Orvek Standard receipt instead.`));
     printStandard();
   }

@@ -53,7 +53,10 @@ export default function SaleCompleteDialog({ sale }: { sale: CompletedSale }) {
 
 const FIRST_LOOK_MS = 400;
 
-/** A second press of "Confirm Sale" would take the change away before anybody has read it. */
+/**
+ * Ignores Enter and clicks for a moment. A second press of "Confirm Sale" would otherwise close the dialog before
+ * anybody has read the change.
+ */
 function useFirstLook() {
   useEffect(() => {
     const end = performance.now() + FIRST_LOOK_MS;
