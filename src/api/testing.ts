@@ -24,7 +24,7 @@ export interface TestDevice {
   /** One request by the shop's administrator. */
   // biome-ignore lint/suspicious/noExplicitAny: tests compare what they get
   ask(method: string, path: string, body?: unknown, headers?: HeadersInit): Promise<{ status: number; body: any }>;
-  /** What a writing handler does, without a route. */
+  /** Runs a task in a transaction, like a writing handler, but without a route. */
   write<T>(task: (work: Work) => Promise<T>): Promise<T>;
 }
 

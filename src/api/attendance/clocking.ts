@@ -96,7 +96,7 @@ export async function endBeforeReturn(work: Work, person: StoredUser): Promise<v
   if (end) await clockOut(work, open, end);
 }
 
-/** Refuses a clock-in on a day that was closed, because payroll has already paid it. */
+/** Refuses a clock-in on a day that was closed, because payroll may have paid it already. */
 export async function refuseClosedDay(work: Work, userId: number): Promise<void> {
   const [now, today] = [new Date(), todayLocalDate()];
   const isPaidNow = and(lte(t.clockIn, now), gt(t.clockOut, now));

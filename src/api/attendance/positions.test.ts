@@ -44,7 +44,7 @@ test('staff without a position get the default position for their role', async (
   expect(shop.takeOutbox()).toMatchObject([{ tableName: 'positions', op: 'insert', payload: { name: 'Cashier' } }]);
 });
 
-test('of a default position, only the right to sell can be changed', async () => {
+test('the name and access level of a default position cannot be changed', async () => {
   const { body } = await shop.ask('GET', '/positions');
   const { id, canSell } = body.find(({ name }: { name: string }) => name === 'Cashier');
   expect(canSell).toBe(true);

@@ -212,7 +212,7 @@ test('a request belongs to the person for whom it is, not to the one who filed i
   expect(all).toContainEqual(expect.objectContaining({ userId: absent.user.id, userName: absent.user.fullName }));
 });
 
-test('only an administrator decides on the requests of people who oversee branches', async () => {
+test('people who oversee branches see their own requests, but cannot decide on them', async () => {
   const [branchId] = shop.branchIds;
   const overseer = await shop.signedIn('multibranch', { branchId });
   const ask = async (person: TestBrowser) =>

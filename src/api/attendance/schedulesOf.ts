@@ -29,8 +29,8 @@ export function shiftsUntil(work: Work, userId: number, day: string): Promise<(d
 }
 
 /**
- * The scheduled hours of a day, the day before and the day after: instead of leaving, somebody may have come for the
- * next duty.
+ * The scheduled hours of a day, the day before and the day after, because a scan that looks like a clock-out may be an
+ * arrival for the next duty.
  */
 export function shiftsAround(work: Work, userId: number, day: string): Promise<(day: string) => DayShifts> {
   return shiftsOf(work, userId, [addDays(day, -1), day, addDays(day, 1)]);

@@ -43,9 +43,9 @@ timeClock.post(
 const NO_BUSINESS =
   'Time clock not available — sign in with your Orvek Account first so the scan knows which tenant the badge belongs to.';
 
-const DAY = 86_400_000;
+const DAY_MS = 86_400_000;
 
-/** What happened at the time clock today. */
+/** The latest clock-ins and clock-outs of the last 24 hours. */
 timeClock.get('/recent', async (req, res) => {
   req.orvekAccountId = req.session.orvekAccountId ?? 0;
   const rows = await req.db.select().from(t).where(ofAccount(req, t)).orderBy(desc(t.updatedAt)).limit(20);
@@ -56,7 +56,7 @@ timeClock.get('/recent', async (req, res) => {
     eventAt: clockOut ?? clockIn,
     durationMinutes,
   }));
-  const items = events.filter(({ eventAt }) => eventAt.getTime() >= Date.now() - DAY).slice(0, 10);
+  const items = events.filter(({ eventAt }) => eventAt.getTime() >= Date.now() - DAY_MS).slice(0, 10);
   res.json<{ items: AttendanceScanEvent[] }>({ items });
 });
 

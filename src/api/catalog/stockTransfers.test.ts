@@ -6,7 +6,7 @@ let productId: number;
 beforeEach(async () => {
   device = await startTestDevice();
   productId = (await device.ask('POST', '/products', { name: 'Rice', stock: 20 })).body.id;
-  // This creates the shelf of the main branch.
+  // Leaves 19 at the main branch.
   const count = { productId, deltaQty: -1, reason: 'damage', branchId: device.branchIds[0] };
   await device.ask('POST', '/stock-adjustments', count);
 });

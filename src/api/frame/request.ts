@@ -89,7 +89,7 @@ function readJson(text: string): unknown {
   return value;
 }
 
-/** Pictures and videos have limits of their own. The longest other text is the report of a register close. */
+/** The most characters of a text, enough for the report of a close. Pictures and videos have limits of their own. */
 const LONGEST_TEXT = 2_000_000;
 const DEEPEST = 50;
 

@@ -7,7 +7,10 @@ export interface SupervisorApprovalInput {
   tenantId: number;
   supervisorUsername: unknown;
   supervisorPassword: unknown;
-  /** The person who does the action. Managers can't approve their own actions. */
+  /**
+   * The person for whom the action is done, such as the cashier of a register. Managers can't approve it for
+   * themselves.
+   */
   actingUserId?: number | null;
 }
 

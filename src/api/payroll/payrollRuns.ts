@@ -97,7 +97,7 @@ payrollRuns.delete('/payroll/runs/:id', requireRight('runPayroll'), async (req, 
   res.json({ ok: true });
 });
 
-/** Finds a person's locked payslip of a period. If there are several, it is the one that was locked last. */
+/** Returns a function that finds a person's locked payslip of a period, the one that was locked last. */
 export async function lockedPayslips(
   work: Work,
   userId: number,

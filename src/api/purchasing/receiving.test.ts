@@ -137,7 +137,7 @@ test.each<[string, Step[], number[], start?: object]>([
   ['stays as it was typed in Inventory', [...costs(12), { shelf: { pricePiece: 16 } }, ...costs(12)], [15.6, 16, 16]],
   ['stays when a lower cost goes back up', costs(12, 10, 12), [15.6, 15.6, 15.6]],
   ['stays below the cost that it was for', costs(8, 7, 8, 7, 9, 10), [13, 13, 13, 13, 13, 13]],
-  ['rises above it only', costs(8, 7, 8, 7, 9), [13, 13, 13, 13, 14.63], { costPrice: 8 }],
+  ['rises only above the cost that it was for', costs(8, 7, 8, 7, 9), [13, 13, 13, 13, 14.63], { costPrice: 8 }],
   ['stays with a standing discount', [discounted, discounted, discounted], [13, 13, 13]],
   ['stays for the rest of an order', [{ unitCost: 12, more: 4 }, { more: 6 }, ...costs(12)], [15.6, 15.6, 15.6]],
   [
@@ -146,15 +146,19 @@ test.each<[string, Step[], number[], start?: object]>([
     [15.6, 15.6, 15.6, 19.5],
   ],
   ['that was refused is not proposed again', [{ unitCost: 12, typedPrice: 13 }, ...costs(12, 15)], [13, 13, 16.25]],
-  ['is not for a cost that only the bill has', [{ unitCost: 10, typedCost: 12 }, ...costs(12)], [13, 14.18]],
-  ['is not for a slip in the order', [{ unitCost: 100, typedCost: 10 }, ...costs(12)], [13, 15.6]],
   [
-    'is decided anew once all was taken back',
+    'rises only with the next order if just the bill was higher',
+    [{ unitCost: 10, typedCost: 12 }, ...costs(12)],
+    [13, 14.18],
+  ],
+  ['ignores a typing mistake in the order', [{ unitCost: 100, typedCost: 10 }, ...costs(12)], [13, 15.6]],
+  [
+    'is set again after all goods were taken out',
     [...costs(100), { more: -10 }, { more: 10, typedCost: 10, typedPrice: 13 }, ...costs(12)],
     [130, 130, 13, 15.6],
   ],
   [
-    'rises again once a slip was put right in Inventory',
+    'rises again after a typing mistake was corrected in Inventory',
     [...costs(100), { shelf: { costPrice: 10, pricePiece: 13 } }, ...costs(12)],
     [130, 13, 15.6],
   ],
@@ -164,21 +168,21 @@ test.each<[string, Step[], number[], start?: object]>([
     [18.2, 18.2, 18.2, 13, 18.2],
   ],
   [
-    'rises with the next order where only the rest came dearer',
+    'rises with the next order if only the rest of the last one cost more',
     [{ unitCost: 12, more: 4, typedCost: 10 }, { more: 6 }, ...costs(12)],
     [13, 13, 14.72],
   ],
   [
-    'stays where a later order was taken back',
+    'stays if the goods of a later order are taken out again',
     [...costs(12, 12), { more: -10 }, ...costs(12)],
     [15.6, 15.6, 15.6, 15.6],
   ],
   [
-    'stays where only the true cost is typed in Inventory',
+    'stays if only the true cost is typed in Inventory',
     [{ ...discounted, unitCost: 12 }, { shelf: { costPrice: 10.8 } }, { ...discounted, unitCost: 12 }],
     [15.6, 15.6, 15.6],
   ],
-  ['stays where a few were taken back', [...costs(12), { more: -1 }, ...costs(12)], [15.6, 15.6, 15.6]],
+  ['stays if a few pieces are taken out again', [...costs(12), { more: -1 }, ...costs(12)], [15.6, 15.6, 15.6]],
 ])('a selling price %s', async (_, steps, prices, start) => {
   const productId = await newProduct({ costPrice: 10, pricePiece: 13, ...start });
   let opened: PurchaseOrder;
@@ -337,9 +341,14 @@ test('a completed order can be reopened, corrected and paid as billed', async ()
 });
 
 test.each([
-  ['anybody cancels it', 0, 'cancelled', /^Only ordered, pending/],
-  ['what was paid for it stays', 100, /^Its goods were taken out of stock again, but ₱100.00 was paid/, /^received$/],
-])('once an order that was received by mistake is taken back, %s', async (_, amount, cancelled, closed) => {
+  ['can be cancelled by anybody', 0, 'cancelled', /^Only ordered, pending/],
+  [
+    'cannot be cancelled by a cashier if something was paid',
+    100,
+    /^Its goods were taken out of stock again, but ₱100.00 was paid/,
+    /^received$/,
+  ],
+])('an order whose goods were received by mistake and taken out again %s', async (_, amount, cancelled, closed) => {
   const productId = await newProduct();
   const { id } = await order([{ productId }], { extraCharges: [{ label: 'Freight', amount: 50 }] });
   const path = `/purchase-orders/${id}`;
@@ -436,7 +445,7 @@ test('a submitted delivery is received when it is approved, and only once', asyn
   expect((await product(productId)).stock).toBe(13);
 });
 
-test('an order can be completed only when it is paid, but closed before', async () => {
+test('an order can be closed before it is paid, but not completed', async () => {
   const productId = await newProduct();
   const open = await order([{ productId }]);
   const act = async (id: number, what: string) => {

@@ -76,8 +76,8 @@ export async function noteForClosed(work: Work, order: StoredOrder, cashSaleBack
 }
 
 /**
- * The register that sold, if it still held this e-wallet account when it was closed. Its balance then includes the
- * account's money until another register opens the account.
+ * The register that gets the entry of a refund from an e-wallet account that nobody has open: the one that sold, if it
+ * still held the account at its close. Otherwise there is none.
  */
 function leftBy(seller: StoredFund | undefined, accountId: string | null): number | undefined {
   const left = seller && currentOpenings(fundRecord(seller));
@@ -155,7 +155,7 @@ export async function keepPayments(work: Work, condition: SQL | undefined): Prom
       const entries = fund[side] ?? [];
       if (entries.some((entry) => entry.id === id)) continue;
       const reason = `Debt paid by ${name}`;
-      // By this time the e-wallet account is found that has the money.
+      // The entry keeps the time of the payment, because that time decides which e-wallet account has the money.
       const entry = newEntry(fund, { id, amount: Number(amount), reason, isAutomatic: true }, paidAt);
       fund = { ...fund, [side]: [...entries, entry] };
     }

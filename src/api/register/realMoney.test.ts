@@ -235,7 +235,7 @@ async function refund(till: Till): Promise<void> {
   if (refundMethod === 'cash') till.cash -= money;
   if (refundMethod === 'ewallet') move(account!, -money);
   story.push(`refund ${sale.refNumber} ${refundMethod} ${money} at ${till.register}`);
-  // After a full refund the goods have given back their price. Empties that were handed in paid a part of it.
+  // A full refund returns the price of the goods, which includes what the customer paid with empties.
   if (body.refundStatus === 'full') {
     expect([toCentavos(body.refundedTotal), story]).toEqual([toCentavos(sale.total - sale.depositTotal), story]);
   }

@@ -170,7 +170,7 @@ remittance.put('/:id', requireRight('runTheStore'), async (req, res) => {
 
 remittance.delete('/:id', requireRight('runTheStore'), async (req, res) => {
   const row = await deleteRow(req, t, req.params.id);
-  // It may be an older one, which only the store server has.
+  // On a phone, the row may be an older one that only the store server has, so it was not deleted.
   if (!row && req.host.fetchHistory) refuse(404, NOT_FOUND);
   res.status(204).end();
 });

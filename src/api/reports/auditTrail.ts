@@ -26,7 +26,7 @@ auditTrail.get('/export.csv', requireRight('supervise'), longRead, async (req, r
   sendCsv(req, res, 'audit-trail', auditTrailCsv(await readTrail(req, res)));
 });
 
-/** The newest first, in all branches. */
+/** Reads the audit trail of all branches, the newest entries first. */
 async function readTrail(req: RouteRequest, res: RouteResponse): Promise<AuditLogEntry[]> {
   const { from, to, tz } = periodOf(req);
   const action = queryText(req, 'action');

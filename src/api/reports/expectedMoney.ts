@@ -191,7 +191,7 @@ export async function computeDepositLiability(work: Work, { scope }: Pick<Report
       depositCredited: sql<number>`total(-${i.depositAmount})`,
     })
     .from(i)
-    // Few lines have one; a join would begin with all sales.
+    // Not a join, because that would read all sales first. Only few lines have a deposit.
     .where(and(isNotNull(i.depositUnitRate), exists(sale.where(and(eq(o.id, i.orderId), isSold)))))
     .get();
   const { depositCollected, depositCredited } = deposits!;

@@ -89,8 +89,8 @@ const STILL_FETCHING =
   "This device is still downloading the shop's data. Connect it to the internet, wait a moment, then sign in again.";
 
 /**
- * Records that staff have signed in. From then on, the owner can't get another first login, because this one was
- * received.
+ * Records that staff have signed in. From then on, an owner who signs in gets a new first login only on request,
+ * because the last one was received.
  */
 export async function noteStaffAtWork(work: Work, orvekAccountId: number): Promise<void> {
   const t = orvekAccountsTable;

@@ -162,8 +162,8 @@ function branchName(value: unknown): string {
 }
 
 /**
- * Tables that store the id of a branch without a foreign key. In all others, the database itself deletes or clears what
- * belongs to a deleted branch, except for what `clearBranches` moves.
+ * Tables whose records move to another branch before their own is deleted. They have no foreign key to it, so the
+ * database would leave the old id in them.
  */
 const RECORDS = [
   ordersTable,
