@@ -4,7 +4,7 @@ import { Router } from '../api/frame/router.ts';
 
 const ONLY_ON_SERVER = 'Device management is only available from the web app';
 
-/** A phone knows no other devices of its account. */
+/** Refuses the routes that manage devices, because a phone doesn't know the other devices of its account. */
 export const managedDevices = Router();
 
 managedDevices.get('/', requireRight('runTheStore'), () =>

@@ -11,7 +11,7 @@ export async function keepPageOffline(opened: Promise<unknown>, onRefused: (reas
   if (!serviceWorker) return;
   // The browser may activate a new version on its own, at any moment of the start.
   if (serviceWorker.controller) openNewVersions(serviceWorker);
-  // The first copy takes the whole page, which would slow down the start that people are waiting for.
+  // Copying the whole page for the first time would slow down the start, so it waits until the start is over.
   else await opened.catch(() => undefined);
   const copy = () =>
     serviceWorker.register('/sw.js').catch((error: Error) => {

@@ -47,7 +47,7 @@ async function closeShort(): Promise<number> {
   return id;
 }
 
-/** Adds a working day in this year, which earns 600. */
+/** Adds a day of work in March of `year`, which earns 600. */
 async function work({ user }: TestBrowser, year: number): Promise<void> {
   const day = `${year}-03-03`;
   const [clockIn, clockOut] = [new Date(`${day}T08:00+08:00`), new Date(`${day}T17:00+08:00`)];

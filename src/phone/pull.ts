@@ -20,7 +20,7 @@ export interface PullRequest {
   since?: string;
   /**
    * The time in the server's change log up to which this phone has everything. It is more exact than `since`, which
-   * only servers of older versions use.
+   * servers of older versions use instead.
    */
   sinceNote?: number;
   /**

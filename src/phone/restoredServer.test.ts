@@ -133,7 +133,7 @@ test.each([
   ['sent', ['approve'], ['send'], -3],
   ['proposed and sent', [], ['approve', 'send'], -3],
 ])(
-  'goods of a transfer that was %s after the backup move once, whichever phone connects first',
+  'goods of a transfer that was %s after the backup move once, even if the phone that moved them connects later',
   async (_, before, since, there) => {
     const [mover, seller] = phones as [(typeof phones)[0], (typeof phones)[0]];
     const [fromBranchId, toBranchId] = shop.branchIds;
@@ -167,7 +167,7 @@ test.each([
 );
 
 test.each(['office', 'phone'])(
-  'goods that the office sent and the %s received after the backup move again, whichever phone restores the transfer',
+  'goods that the office sent and the %s received after the backup move again when a phone restores the transfer',
   async (receiver) => {
     const [phone, other] = phones as [(typeof phones)[0], (typeof phones)[0]];
     const { id: productId } = (await office.post('/api/products', { name: 'Salt', stock: 50, branchId: 2 })).body;

@@ -60,8 +60,8 @@ async function afterwards(path: string) {
 }
 
 /**
- * The office closes a register, dated back by two seconds: sales and payments carry whole seconds, so that the next one of
- * the phone would else be from before the close.
+ * Closes a register from the office, dated back by two seconds. Sales and payments are stored in whole seconds, so the
+ * next one of the phone could otherwise seem to be from before the close.
  */
 async function closeEarlier(id: number) {
   expect((await office.post(`/api/cash-funds/${id}/force-close`, {})).status).toBe(200);

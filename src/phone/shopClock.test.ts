@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { startTestShop } from '../server/testing.ts';
 import { startTestPhone } from './testing.ts';
 
-test("after the office's clock jumped ahead and back, phones use the steady clock, and see no jump in the other one", async () => {
+test("after the office's clock jumped ahead and back, phones use the steady clock, but compare their own with the right one", async () => {
   const shop = await startTestShop();
   const office = await shop.signedIn();
   const { id: productId } = (await office.post('/api/products', { name: 'Rice', stock: 20 })).body;

@@ -3,11 +3,11 @@ import { readStored, store } from './session.ts';
 /** How many milliseconds the store server's two clocks are ahead of this device's clock. */
 interface Difference {
   /**
-   * Of the steady clock, which never goes back and times stock changes and counts. If the server's own clock has jumped
-   * back, the steady one is ahead of it.
+   * The difference of the steady clock, which never goes back and times stock changes and counts. If the server's own
+   * clock has jumped back, the steady one is ahead of it.
    */
   ahead: number;
-  /** Of the clock that people see on the server. */
+  /** The difference of the clock that people see on the server. */
   behind: number;
 }
 

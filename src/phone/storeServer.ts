@@ -35,7 +35,7 @@ export async function askServer(access: ServerAccess, path: string, question: Qu
   const stop = new AbortController();
   const timeout = AbortSignal.timeout(timeoutMs);
   timeout.addEventListener('abort', () => stop.abort(timeout.reason));
-  // The answer may take long, but only as long as the server is reachable.
+  // A long answer is fine, but a server that can't be reached is given up early.
   const doubt = setTimeout(async () => {
     if (!(await isReachable(access, connectMs / 2))) stop.abort(new Error('no connection'));
   }, connectMs / 2);

@@ -96,7 +96,7 @@ test('two phones without a connection and the office sell the same article, and 
   for (const { onNews } of phones) expect(onNews).not.toHaveBeenCalled();
 });
 
-test('a phone that moves to another business mixes nothing of the two', async () => {
+test('a phone that moves to another business keeps the data of the two apart', async () => {
   const phone = await openPhone();
   await phone.ask('POST', '/auth/login', { username: 'admin', password: PASSWORD });
   await phone.goOnline(false);

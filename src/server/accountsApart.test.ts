@@ -11,8 +11,8 @@ const TODAY = '2026-06-15';
 const NOW = instantOn(TODAY, '18:00').getTime();
 
 /**
- * The id of the first row that each business has in every table. The other business has rows before, between and after those
- * of the shop, so that a query without the account finds one of them, however it sorts.
+ * The id of the first row that each business has in every table. The other business has rows before, between and after
+ * those of the shop, so that a query without the account finds one of them, however it sorts.
  */
 const [THEIRS, OWN] = [11, 30];
 
@@ -33,8 +33,8 @@ afterAll(async () => {
 });
 
 /**
- * Routes whose answers do not depend on the rows below, so that this test proves nothing about them. A new route that lists
- * rows does not belong here: give its columns a value in `VALUES` that it looks for.
+ * Routes whose answers do not depend on the rows below, so that this test proves nothing about them. A new route that
+ * lists rows does not belong here: give its columns a value in `VALUES` that it looks for.
  */
 const SILENT = [
   '/api/orvek/me',

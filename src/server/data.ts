@@ -18,7 +18,7 @@ import { SettingError } from './settings.ts';
 /** The opened data folder of a server. No other server can open it before `release`. */
 export interface OpenData {
   database: Database;
-  /** The database, for other connections. */
+  /** The path of the database file, for further connections. */
   file: string;
   release(): void;
 }

@@ -55,7 +55,7 @@ async function* zipOf(work: Work): AsyncGenerator<Uint8Array> {
     for await (const lines of linesOf(work, table)) {
       if (!file) {
         file = new ZipDeflate(`${getTableName(table).replace(/^pos_/, '').replaceAll('_', '-')}.csv`, { level: 3 });
-        // A ZIP writes times without a zone.
+        // A ZIP stores times without a zone, so the file gets the shop's local time.
         file.mtime = localTime(Date.now());
         zip.add(file);
       }
@@ -118,7 +118,7 @@ function columnsOf(table: SQLiteTable): ExportedColumn[] {
   return table === customersTable ? [...stored, BALANCE] : stored;
 }
 
-/** What only the program itself can use, passwords and tokens above all. */
+/** Fields that are not exported, because only the program can use them: above all passwords and tokens. */
 const INTERNAL = /^(orvekAccountId|configUpdatedAt|birTerminalsMigratedAt)$|(syncId|hash|token|sha256)$/i;
 
 /** Pictures and printed pages don't fit into a cell. */
@@ -140,7 +140,7 @@ const BALANCE: ExportedColumn = {
   write: (owed) => balanceOf(Number(owed)).toFixed(2),
 };
 
-/** Where a stored value differs from what the screens show: whoever adds up the tables has to get the same sums. */
+/** Columns that are exported as the screens show them, not as they are stored, so that sums agree with the screens. */
 const AS_SHOWN = new Map<Column, Omit<ExportedColumn, 'heading'>>([
   [ordersTable.status, { sql: `iif(t.voided_at IS NULL, t.status, 'voided')`, write: writeText }],
   // Both days are stored in the UTC calendar.

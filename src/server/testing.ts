@@ -11,8 +11,8 @@ import { startServer } from './server.ts';
 import { readSettings, type Settings } from './settings.ts';
 
 /**
- * A real server on a port of its own, with two businesses in a database file that `close` removes. The first business is
- * the shop of the tests: it has a main branch, a second one, and the administrator "admin".
+ * A real server on a port of its own, with two businesses in a database file that `close` removes. The first business
+ * is the shop of the tests: it has a main branch, a second one, and the administrator "admin".
  */
 export interface TestShop {
   url: string;

@@ -85,7 +85,7 @@ export async function drawLine(work: Work): Promise<number> {
 const CHECKPOINT = '~';
 
 /**
- * Detects that this database was restored from an older copy: the device knows an entry of the change log that is
+ * Detects that this database was restored from a backup: the device knows an entry of the change log that is
  * missing here. Returns the time of the last entry that both know, or undefined if nothing is missing.
  */
 export async function findRestorePoint({ sql, orvekAccountId }: Work, heardOf: number): Promise<number | undefined> {
@@ -135,8 +135,8 @@ const TABLES = `
 // overrides OR IGNORE.
 
 /**
- * SQL: the time of a change to the row that a trigger calls `row`. After a power cut the clock may be behind for a while;
- * what is changed then must still come after what devices have fetched before.
+ * SQL: the time of a change to the row that a trigger calls `row`. After a power cut the clock may be behind for a
+ * while; what is changed then must still come after what devices have fetched before.
  */
 const timeOfChange = (row: 'NEW' | 'OLD' | 'orders') => `max(
   CAST(unixepoch('subsec') * 1000 AS integer),

@@ -86,7 +86,7 @@ export function deviceSync(dispatch: Dispatch): RouterShim {
 }
 
 /**
- * Refuses a device that knows of newer changes than this server. The server was then restored from an older copy, and
+ * Refuses a device that knows of newer changes than this server. The server was then restored from a backup, and
  * the device has to start over before anything is exchanged ("After a restored backup" in `docs/devices.md`).
  */
 async function refuseIfRestored(req: RouteRequest): Promise<void> {

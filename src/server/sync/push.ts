@@ -108,7 +108,7 @@ async function applyEntry(work: Work, entry: Body, arrival: Arrival, movedAt: nu
       return storeRecord(work, table, record, arrival);
     case 'insert':
       // An insert changes nothing in a record that is here already. A record that this server lost when it was restored
-      // from an older copy keeps the ids that it had.
+      // from a backup keeps the ids that it had.
       return storeRecord(
         work,
         table,

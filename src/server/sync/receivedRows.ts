@@ -68,8 +68,8 @@ async function unlessDecided(
 }
 
 /**
- * Whether a record is already decided, and `status` is no further step. If so, the next pull sends it to devices again,
- * because the sender has another status.
+ * Returns whether a record is already decided, and `status` is no further step. If so, it also makes the next pull send
+ * the record again, because the sender has another status.
  */
 export async function keepDecided(
   work: Work,

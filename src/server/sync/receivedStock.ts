@@ -76,7 +76,8 @@ export async function moveStock(work: Work, table: SQLiteTable, record: Body, ar
     return { status: 'applied' };
   }
   const now = shopTime(work);
-  // A closed branch: no count of the main branch, which took over its stock, includes the change. So it happens now.
+  // If the branch was closed, the main branch has taken over its stock, and no count there includes this change. So the
+  // change gets the present time.
   const told = { opId, at: typeof at === 'number' && !isClosed ? Math.min(at, now) : now };
   // A correction comes with the last count that its device knew of. Any later count may already include it, even one
   // from before the correction.
@@ -110,7 +111,7 @@ async function backdateMovement(
     UPDATE product_branch_stock SET stock = ${stockSum('stock', '?1')}
     WHERE product_id = ?2 AND branch_id = ?3 AND counted_at >= ?4 AND counted_at < ?5`;
   const isCounted = await sql.run(takeBack, [-Number(delta), productId, branchId, at, movedAt]);
-  if (isCounted) await seenByCount(work, { productId, branchId, delta: Number(delta) }, at);
+  if (isCounted) await bookAsCounted(work, { productId, branchId, delta: Number(delta) }, at);
 }
 
 /**
@@ -123,7 +124,7 @@ export async function moveEarlier(
   change: StockChange & Required<Pick<StockChange, 'told'>>,
   since = change.told.at,
 ): Promise<number | undefined> {
-  const seenAt = await seenByCount(work, change, since);
+  const seenAt = await bookAsCounted(work, change, since);
   if (!seenAt) await applyBranchStockDelta(work, change);
   return seenAt;
 }
@@ -134,7 +135,7 @@ export async function moveEarlier(
  * whole shop, to which it was now added a second time. Returns the time of the count. If there was none, it does
  * nothing.
  */
-async function seenByCount(
+async function bookAsCounted(
   work: Work,
   { productId, branchId, delta }: Pick<StockChange, 'productId' | 'branchId' | 'delta'>,
   since: number,

@@ -33,7 +33,7 @@ export async function storeTransfer(work: Work, record: Body, arrival: Arrival):
 const hasLeft = ({ status }: Transfer): boolean => status === 'sent' || status === 'received';
 
 /**
- * Moves the goods of a transfer whose movements this server lost when it was restored from an older copy. The device
+ * Moves the goods of a transfer whose movements this server lost when it was restored from a backup. The device
  * that moved them may never connect again, so the transfer itself says what has moved. If that device does connect, its
  * movements have the same operation ids, and are applied once.
  */

@@ -69,8 +69,8 @@ export async function isInGivenSale(work: Work, sale: Sale, sent: Body, arrival:
 
 /**
  * Corrects a sale that two devices have refunded or voided before they heard of each other. Both have handed out money,
- * and both drawers stay short of it. But the goods came back once. So what the second refund has done once too often is
- * undone: to the stock, to the customer's debt, and to what the register that sold is expected to hold.
+ * and both drawers stay short of it. But the goods came back once. So the excess of the second refund is undone: in the
+ * stock, in the customer's debt, and in what the register that sold is expected to hold.
  */
 export async function settleReturn(work: Work, before: Sale, sent?: SentReturn): Promise<void> {
   const { order, lines } = await limitRefund(work, before);

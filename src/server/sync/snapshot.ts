@@ -140,13 +140,16 @@ function fieldsOf(table: SQLiteTable): Record<string, Column | SQL> {
   return Object.fromEntries(
     Object.entries(getTableColumns(table)).map(([field, column]) => {
       if (SECRETS.includes(column)) return [field, sql`NULL`];
-      // As milliseconds: a hundred thousand rows have many instants.
+      // Times are sent as milliseconds, because formatting those of a hundred thousand rows takes long.
       return [field, column.dataType === 'date' ? sql`${column}` : column];
     }),
   );
 }
 
-/** Columns that no device gets. It needs only the owner's password hash, to confirm what only the owner may do. */
+/**
+ * Columns that no device gets. The owner's password hash is not among them, because devices need it to confirm what
+ * only the owner may do.
+ */
 const SECRETS: readonly Column[] = [
   orvekAccountsTable.passwordResetToken,
   orvekAccountsTable.activeDeviceToken,

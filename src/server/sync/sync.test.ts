@@ -156,7 +156,7 @@ test('a refused entry leaves nothing behind and does not stop the others', async
   expect((await admin.get('/api/suppliers')).body).toMatchObject([{ companyName: 'Last' }]);
 });
 
-test('an update or deletion never takes the place of an insert that was refused', async () => {
+test('after a refused insert, an update waits until it has arrived, and a deletion cancels it', async () => {
   const phone = await pairedPhone();
   const of = (tableName: string, syncId: string) => ({ tableName, syncId });
   const [sale, soap, gone] = [of('orders', 'sale'), of('products', 'soap'), of('suppliers', 'gone')];
