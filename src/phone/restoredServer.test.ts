@@ -101,6 +101,29 @@ test('a restored product has the stock that was left after sales and a count, ev
   }
 });
 
+test('a restored purchase keeps what a cashier paid for it at the register, besides its later payments', async () => {
+  const [phone] = phones as [(typeof phones)[0]];
+  const copy = await shop.backUp();
+  const draft = { amount: 300, supplier: 'Mill' };
+  const { id: corrected } = await phone.ask('POST', '/purchase-orders/draft', { ...draft, deviceId: phone.id });
+  const { id: paidOnce } = (await office.post('/api/purchase-orders/draft', draft)).body;
+  const { id: paidAgain } = (await office.post('/api/purchase-orders/draft', draft)).body;
+  const items = [{ productName: 'Rice', quantity: 10, unitCost: 50 }];
+  await office.put(`/api/purchase-orders/${paidAgain}`, { items, status: 'ordered' });
+  const payment = { amount: 50, method: 'cash' };
+  await office.post(`/api/purchase-orders/${paidAgain}/payments`, payment);
+  await phone.goOnline(true);
+  await phone.goOnline(false);
+  const fund = await phone.ask('GET', `/cash-funds/current?deviceId=${phone.id}`);
+  const entry = `/cash-funds/${fund.id}/adjustments/${encodeURIComponent(fund.adjustments.at(-1).time)}`;
+  await phone.ask('PUT', entry, { amount: 250 });
+  await phone.ask('POST', `/purchase-orders/${paidAgain}/payments`, payment);
+  await copy.restore();
+  await expectAgreement();
+  const amounts = await shop.database.all('SELECT id, amount_paid FROM purchase_orders');
+  expect(Object.fromEntries(amounts)).toEqual({ [corrected]: '250', [paidOnce]: '300', [paidAgain]: '400' });
+});
+
 test('a phone that was added after the backup fetches no old history when it is signed in again', async () => {
   const old = {
     orvekAccountId: 2,

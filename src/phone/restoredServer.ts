@@ -1,19 +1,21 @@
 import { and, asc, eq, getTableName, type SQL, sql } from 'drizzle-orm';
 import type { SQLiteColumn, SQLiteTable } from 'drizzle-orm/sqlite-core';
 import type { BusinessTable, OutboxEntry } from '../api/frame/changes.ts';
+import { countedAmount } from '../api/purchasing/paidTotal.ts';
 import type { Statements } from '../database/database.ts';
 import { queries } from '../database/drizzle.ts';
 import {
   orderItemsTable,
   ordersTable,
   productBranchStockTable,
+  purchaseOrderPaymentsTable,
   purchaseOrdersTable,
   stockAdjustmentsTable,
   syncOutboxTable,
 } from '../database/schema/index.ts';
 import { ONBOARD_STEPS, type OnboardStep } from '../database/sync/steps.ts';
 import { groupedBy } from '../domain/groups.ts';
-import { withoutNoise } from '../domain/numbers.ts';
+import { sum, withoutNoise } from '../domain/numbers.ts';
 
 /** The store server lacks a change that this phone knows it had, so it was restored from a backup. */
 export class ServerRestored extends Error {
@@ -123,11 +125,22 @@ async function withoutWaitingChanges(
   const isOrder = getTableName(table) === getTableName(ordersTable);
   const lines = isOrder ? await db.select().from(orderItemsTable).where(isOneOf(orderItemsTable.orderId, ids)) : [];
   const linesOf = groupedBy(lines, ({ orderId }) => orderId);
+  const isPurchase = getTableName(table) === getTableName(purchaseOrdersTable);
+  const p = purchaseOrderPaymentsTable;
+  const payments = isPurchase ? await db.select().from(p).where(isOneOf(p.poId, ids)) : [];
+  const paymentsOf = groupedBy(payments, ({ poId }) => poId);
   return rows.map((row) => {
     const [id, syncId] = [Number(row.id), String(row.syncId)];
     const items: Fields[] = linesOf.get(id) ?? [];
+    // The payments are sent too, waiting ones included, and the server adds each of them to the paid amount. Only the
+    // money that a cashier paid at the register has no payment of its own, so it stays in the order.
+    if (isPurchase) {
+      const added = sum(paymentsOf.get(id) ?? [], countedAmount);
+      row.amountPaid = String(withoutNoise(Number(row.amountPaid) - added));
+    }
     for (const { op, payload } of waitingOf.get(String(keyOf(row))) ?? []) {
-      const { delta, changes, items: changedItems = [] } = Object(payload);
+      const { delta, changes = {}, items: changedItems = [], isPaidByItself } = Object(payload);
+      if (isPurchase && !isPaidByItself) delete changes.amountPaid;
       if (op === 'stock_delta') row.stock = String(withoutNoise(Number(row.stock) - delta));
       subtractAmounts(row, changes);
       for (const changed of changedItems) {
@@ -135,8 +148,6 @@ async function withoutWaitingChanges(
         if (item) subtractAmounts(item, changed.changes);
       }
     }
-    // The paid amount follows from the payments, which are sent as well.
-    if (getTableName(table) === getTableName(purchaseOrdersTable)) row.amountPaid = '0';
     return { id, syncId, payload: isOrder ? { order: row, items } : row };
   });
 }
