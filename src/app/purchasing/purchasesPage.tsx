@@ -20,7 +20,7 @@ import { OrderDialog } from './orders/orderDialog.tsx';
 import { OrdersTab } from './orders/ordersTab.tsx';
 import { KpiStrip } from './overview/kpiStrip.tsx';
 import { OverviewTab } from './overview/overviewTab.tsx';
-import { ReorderSuggestionsPanel } from './overview/reorderPanel.tsx';
+import { ReorderSuggestionsPanel, startsOpen } from './overview/reorderPanel.tsx';
 import { useTopSection } from './topSection.ts';
 import { PURCHASES_TOUR_STEPS } from './tour.ts';
 
@@ -136,7 +136,7 @@ export default function PurchasesPage() {
             onApproval={showApproval}
           />
         )}
-        {isLoadingSuggestions && <div className="h-55 phone:h-14.5 low:h-11.5 enlarged:h-11.5" />}
+        {isLoadingSuggestions && <div className={startsOpen() ? 'h-55' : 'h-11.5 phone:h-14.5'} />}
         {suggestions.length > 0 && <ReorderSuggestionsPanel suggestions={suggestions} />}
         <Tabs label="Purchases" className="pur-main-tabs" tabs={tabs} chosen={tab} onChange={setTab}>
           <div className="space-y-3 pt-3">

@@ -82,7 +82,7 @@ export function AppLayout({ children }: { children: ReactNode }) {
               {menu.map(({ path: to, label, startsGroup }) => (
                 <Fragment key={to}>
                   {/* Only a long menu needs its groups, and a full row has no room for them. */}
-                  {startsGroup && menu.length > 11 && <span className="w-5.5 max-[76rem]:hidden" />}
+                  {startsGroup && menu.length > 11 && <span className="w-6 max-three:hidden" />}
                   <Link
                     href={to}
                     aria-current={to === path ? 'page' : undefined}

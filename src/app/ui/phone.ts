@@ -11,12 +11,6 @@ export function useIsMobileApp(): boolean {
 /** Whether a phone is held sideways. Classes that begin with `low:` are for this case. */
 export const useIsSideways = () => useMatches('(max-height: 480px) and (max-width: 1200px)');
 
-/**
- * Whether the window is low: on a laptop that enlarges everything, or on a phone held sideways. Classes that begin with
- * `enlarged:` or `low:` are for these cases.
- */
-export const isLowWindow = () => matchMedia('(max-height: 600px)').matches;
-
 /** Whether the screen is mainly used by touch. Classes that begin with `finger:` are for this case. */
 export const useIsPressedByFinger = () => useMatches('(pointer: coarse)');
 

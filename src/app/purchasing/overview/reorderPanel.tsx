@@ -12,7 +12,6 @@ import {
   cx,
   ErrorLine,
   Field,
-  isLowWindow,
   isPhoneLayout,
   Loaded,
   look,
@@ -27,11 +26,13 @@ import {
 import { useOpenDialog } from '../dialogs.ts';
 import { OrderDialog } from '../orders/orderDialog.tsx';
 
+/** Whether the suggestions are open at first. On small screens they would push the orders out of sight. */
+export const startsOpen = () => !isPhoneLayout() && !matchMedia('(max-height: 600px)').matches;
+
 /** What to buy again, and from whom. */
 export function ReorderSuggestionsPanel({ suggestions }: { suggestions: readonly ReorderSuggestion[] }) {
   const { may } = useAuth();
-  // Closed at first on small screens, because it would push the orders out of sight.
-  const [isOpen, setOpen] = useState(() => !isPhoneLayout() && !isLowWindow());
+  const [isOpen, setOpen] = useState(startsOpen);
   const [isTuning, setTuning] = useState(false);
   const settings = useSettings();
   const groups = bySupplier(suggestions);
@@ -73,7 +74,7 @@ export function ReorderSuggestionsPanel({ suggestions }: { suggestions: readonly
         </Loaded>
       )}
       {isOpen && (
-        <div className="divide-y divide-line wide:max-h-44 finger:max-h-46 wide:overflow-y-auto">
+        <div className="max-h-44 divide-y divide-line finger:max-h-46 phone:max-h-none overflow-y-auto">
           {groups.map((group) => (
             <Group key={group.supplierId} group={group} />
           ))}

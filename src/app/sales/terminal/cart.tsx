@@ -53,7 +53,7 @@ export function Cart({
           />
         ))}
       </ul>
-      <div className="sticky top-full flow-root">{children}</div>
+      <div className="sticky top-full grid">{children}</div>
     </div>
   );
 }

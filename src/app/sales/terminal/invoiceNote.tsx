@@ -3,7 +3,7 @@ import { useInvoiceTerminal, useSettings } from '../../store/api.ts';
 import { cx, Notice } from '../../ui/index.ts';
 
 /** Says why this till prints receipts in place of invoices, for as long as something is missing for them. */
-export function InvoiceNote({ className }: { className?: string }) {
+export default function InvoiceNote({ className }: { className?: string }) {
   const { data: settings } = useSettings();
   const { data: terminal } = useInvoiceTerminal(settings !== undefined && settings.receiptTemplate !== 'orvek');
   if (!settings || !terminal || settings.receiptTemplate === 'orvek') return null;
