@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { chromium, type Page } from 'playwright-core';
-import { knowEveryScreen } from '../e2e/support.ts';
+import { markToursSeen } from '../e2e/support.ts';
 import { LARGE_SHOP } from './largeShop.ts';
 import { type BenchShop, DEVICE } from './shop.ts';
 
@@ -19,7 +19,7 @@ export async function openBenchPage({ folder, server }: BenchShop, path: string)
     baseURL: server.url,
     viewport: { width: 1366, height: 768 },
   });
-  await context.addInitScript(knowEveryScreen);
+  await context.addInitScript(markToursSeen);
   await context.addInitScript((id) => localStorage.setItem('orvek.deviceId', id), DEVICE);
   const { email, password } = LARGE_SHOP;
   await context.request.post('/api/orvek/login', { data: { email, password } });

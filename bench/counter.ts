@@ -1,7 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { fileURLToPath } from 'node:url';
 import { WebSocket } from 'ws';
-import { type Figure, median, medianBeside } from './figures.ts';
+import { type Figure, median, medianUnderLoad } from './figures.ts';
 import { LARGE_SHOP } from './largeShop.ts';
 import { sell } from './sale.ts';
 import { type Ask, client, openTill } from './shop.ts';
@@ -73,7 +73,7 @@ async function cashierFigures(till: Ask, owner: Ask): Promise<Figure[]> {
   for (const [name, ...paths] of waits) {
     const wait = () => Promise.all(paths.map((path) => till('GET', path, undefined, PACKED)));
     const alone = await median(wait, 8);
-    const took = await medianBeside([year, year], wait, 8);
+    const took = await medianUnderLoad([year, year], wait, 8);
     const against = 'while no owner reads a year';
     figures.push({ name: `${name}, while one does`, took, baseline: alone, unit: 'ms', against, wanted: '2 ×' });
   }

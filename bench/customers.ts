@@ -1,4 +1,4 @@
-import { debtsOf } from '../src/api/customers/debts.ts';
+import { debtsSql } from '../src/api/customers/debts.ts';
 import { openBenchPage } from './browser.ts';
 import { type Figure, median } from './figures.ts';
 import { type BenchShop, openBareServer } from './shop.ts';
@@ -9,7 +9,7 @@ export async function customerFigures(shop: BenchShop): Promise<Figure[]> {
   const list = await median(() => shop.ask('GET', '/api/customers'), 20);
   const bareList = await openBareServer(async () => [
     await database.all('SELECT * FROM customers WHERE orvek_account_id = 2 ORDER BY name'),
-    await database.all(debtsOf(''), [2]),
+    await database.all(debtsSql(''), [2]),
   ]);
   const rows = await median(() => bareList.ask('GET', '/'), 20);
   bareList.close();

@@ -35,7 +35,7 @@ export async function median(work: (run: number) => unknown, runs = 200): Promis
 }
 
 /** The median time of `work` while the others run again and again. */
-export async function medianBeside(
+export async function medianUnderLoad(
   others: readonly (() => Promise<unknown>)[],
   work: (run: number) => unknown,
   runs?: number,

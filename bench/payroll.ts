@@ -1,5 +1,5 @@
 import type { Database } from '../src/database/database.ts';
-import { type Figure, median, medianBeside } from './figures.ts';
+import { type Figure, median, medianUnderLoad } from './figures.ts';
 import { sell } from './sale.ts';
 import { type BenchShop, openBareServer, openTill } from './shop.ts';
 import { hireStaff, STAFF, FULL_YEAR as YEAR } from './staff.ts';
@@ -21,7 +21,7 @@ export async function payrollFigures(shop: BenchShop): Promise<Figure[]> {
   const till = await openTill(shop.server.url, 'till-beside-payroll');
   const alone = await median((run) => sell(till, run), 100);
   const payroll = () => shop.ask('GET', path);
-  const meanwhile = await medianBeside([payroll], (run) => sell(till, run), 100);
+  const meanwhile = await medianUnderLoad([payroll], (run) => sell(till, run), 100);
 
   const unit = 'ms';
   const against = 'its bare reads over HTTP';

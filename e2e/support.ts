@@ -37,7 +37,7 @@ export async function openShop(): Promise<OpenShop> {
         ...options,
       });
       context.setDefaultTimeout(PATIENCE);
-      if (!tours) await context.addInitScript(knowEveryScreen);
+      if (!tours) await context.addInitScript(markToursSeen);
       return context.newPage();
     },
     async pageOf({ cookie, deviceId }, path, options) {
@@ -57,7 +57,7 @@ export async function openShop(): Promise<OpenShop> {
 }
 
 /** Runs in the page: marks the first-visit guide of every screen as seen. */
-export function knowEveryScreen() {
+export function markToursSeen() {
   const { getItem } = Storage.prototype;
   Storage.prototype.getItem = function (key) {
     return key.startsWith('section-tour-seen:') ? 'true' : getItem.call(this, key);
@@ -85,7 +85,7 @@ export async function openPhone(url: string, timezoneId = 'Asia/Manila'): Promis
     timezoneId,
   });
   context.setDefaultTimeout(PATIENCE);
-  await context.addInitScript(knowEveryScreen);
+  await context.addInitScript(markToursSeen);
   const phone: Phone = {
     context,
     page: context.pages()[0]!,

@@ -4,7 +4,7 @@ import type { Statements } from './database.ts';
  * How many ids each device can give. The ids of device 3 begin at three times this number; the store server is device
  * 0.
  */
-export const IDS_OF_A_DEVICE = 10_000_000_000;
+export const IDS_PER_DEVICE = 10_000_000_000;
 
 /**
  * Reserves `count` new ids for rows of the table and returns the first. Every device numbers its rows in a range of its
@@ -17,7 +17,7 @@ export async function nextRowIds(
   deviceNumber: number,
   count = 1,
 ): Promise<number> {
-  const start = deviceNumber * IDS_OF_A_DEVICE;
+  const start = deviceNumber * IDS_PER_DEVICE;
   // The highest id in the table matters too, not only the last one given: rows of this device may have come back from a
   // backup or from the server.
   const rows = await statements.all(
@@ -25,16 +25,16 @@ export async function nextRowIds(
      VALUES (?1, ?2, ?5 + coalesce((SELECT max(id) FROM "${table}" WHERE id > ?3 AND id < ?4), ?3))
      ON CONFLICT DO UPDATE SET last_id = max(excluded.last_id, last_id + ?5)
      RETURNING last_id`,
-    [table, deviceNumber, start, start + IDS_OF_A_DEVICE, count],
+    [table, deviceNumber, start, start + IDS_PER_DEVICE, count],
   );
   return Number(rows[0]?.[0]) - count + 1;
 }
 
 export function isIdOf(deviceNumber: number, id: number): boolean {
-  return Math.floor(id / IDS_OF_A_DEVICE) === deviceNumber;
+  return Math.floor(id / IDS_PER_DEVICE) === deviceNumber;
 }
 
 /** Whether enough ids follow this one for its device to go on numbering. */
-export function hasRoomBehind(id: number): boolean {
-  return id % IDS_OF_A_DEVICE < IDS_OF_A_DEVICE / 2;
+export function hasIdsLeftAfter(id: number): boolean {
+  return id % IDS_PER_DEVICE < IDS_PER_DEVICE / 2;
 }

@@ -55,7 +55,7 @@ export function suggestionsFor(names: readonly string[], typed: string): string[
 }
 
 /** Whether one of the texts contains the search text. An empty search matches everything. */
-export function isFound(search: string, ...texts: (string | null | undefined)[]): boolean {
+export function matchesSearch(search: string, ...texts: (string | null | undefined)[]): boolean {
   const wanted = plain(search.trim());
   return !wanted || texts.some((text) => text && plain(text).includes(wanted));
 }

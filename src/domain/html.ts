@@ -16,14 +16,16 @@ export function html(parts: TemplateStringsArray, ...contents: Content[]): Marku
 function write(content: Content): string {
   if (content instanceof Markup) return content.toString();
   if (Array.isArray(content)) return content.map(write).join('');
-  return content === false || content === null || content === undefined ? '' : htmlEscape(keptApart(String(content)));
+  return content === false || content === null || content === undefined
+    ? ''
+    : htmlEscape(isolateRightToLeft(String(content)));
 }
 
 /**
  * Encloses text that runs from right to left, such as Arabic, in invisible marks. Without them it would change places
  * with the numbers beside it.
  */
-export function keptApart(text: string): string {
+export function isolateRightToLeft(text: string): string {
   return FROM_RIGHT_TO_LEFT.test(text) ? `\u2068${text}\u2069` : text;
 }
 

@@ -2,14 +2,14 @@
  * Merges the changes that two people made to the same value: records by field, lists by entry. If both changed the same
  * one, `mine` wins.
  */
-export function merged<Value>(before: Value, mine: Value, theirs: Value): Value;
-export function merged(before: unknown, mine: unknown, theirs: unknown): unknown {
+export function mergeChanges<Value>(before: Value, mine: Value, theirs: Value): Value;
+export function mergeChanges(before: unknown, mine: unknown, theirs: unknown): unknown {
   if (isSame(mine, before)) return theirs;
   if (isSame(theirs, before)) return mine;
   if (Array.isArray(before) && Array.isArray(mine) && Array.isArray(theirs)) return mergedLists(before, mine, theirs);
   if (!isRecord(before) || !isRecord(mine) || !isRecord(theirs)) return mine;
   const fields = Object.keys({ ...theirs, ...mine });
-  return Object.fromEntries(fields.map((field) => [field, merged(before[field], mine[field], theirs[field])]));
+  return Object.fromEntries(fields.map((field) => [field, mergeChanges(before[field], mine[field], theirs[field])]));
 }
 
 function mergedLists(before: unknown[], mine: unknown[], theirs: unknown[]): unknown[] {
@@ -21,7 +21,7 @@ function mergedLists(before: unknown[], mine: unknown[], theirs: unknown[]): unk
   if (!areNamed) return mine;
   const kept = mine.flatMap((entry) => {
     const name = nameOf(entry);
-    if (there.has(name)) return [merged(was.get(name), entry, there.get(name))];
+    if (there.has(name)) return [mergeChanges(was.get(name), entry, there.get(name))];
     return was.has(name) && isSame(entry, was.get(name)) ? [] : [entry];
   });
   return [...kept, ...theirs.filter((entry) => !was.has(nameOf(entry)) && !here.has(nameOf(entry)))];

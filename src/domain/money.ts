@@ -45,7 +45,7 @@ export function groupedPesos(amount: number): string {
 const grouped = new Intl.NumberFormat('en-PH', { minimumFractionDigits: 2, maximumFractionDigits: 2 });
 
 /** "+₱20.00", "−₱20.00": an amount that came in or went out, always with its sign. */
-export function formatEffect(amount: number): string {
+export function formatWithSign(amount: number): string {
   return toCentavos(amount) >= 0 ? `+${formatMoney(Math.abs(amount))}` : formatSignedMoney(amount);
 }
 
@@ -61,7 +61,7 @@ export function toCentavos(amount: number): number {
  * Rounds the discounts shown between subtotal and total so that the lines add up. The last one absorbs the rounding
  * difference: ₱80.00 − ₱14.92 = ₱65.08.
  */
-export function takenOff(price: number, remains: number, amounts: readonly number[]): number[] {
+export function roundedDiscounts(price: number, remains: number, amounts: readonly number[]): number[] {
   const written = amounts.map(toCentavos);
   const missing = toCentavos(price) - toCentavos(remains) - sum(written, Number);
   // A larger difference is not from rounding, and stays visible.
@@ -69,11 +69,11 @@ export function takenOff(price: number, remains: number, amounts: readonly numbe
   return written.map((amount, at) => (at === last ? amount + missing : amount) / 100);
 }
 
-export function covers(paid: number, due: number): boolean {
+export function coversAmount(paid: number, due: number): boolean {
   return toCentavos(paid) >= toCentavos(due);
 }
 
 /** The change for a customer who paid more than was due. */
-export function change(paid: number, due: number): number {
+export function changeFor(paid: number, due: number): number {
   return Math.max(0, toCentavos(paid) - toCentavos(due)) / 100;
 }

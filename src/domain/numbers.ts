@@ -39,18 +39,18 @@ export function numberFieldText(typed: string, value: number, meaning?: Paramete
 }
 
 /** Reads a number, or a text that is one. Anything else is 0. */
-export function figure(value: unknown): number {
+export function numberOrZero(value: unknown): number {
   const number = Number(value);
   return Number.isFinite(number) ? number : 0;
 }
 
 /** Removes the rounding noise of decimal sums: 0.1 + 0.2 is 0.3. */
-export function withoutNoise(quantity: number): number {
+export function withoutRoundingNoise(quantity: number): number {
   return Math.round(quantity * 1e6) / 1e6;
 }
 
 /** Rounds money, hours and days to two decimals, halves up. */
-export const hundredths = (value: number): number => Math.round(withoutNoise(value * 100)) / 100;
+export const roundToHundredths = (value: number): number => Math.round(withoutRoundingNoise(value * 100)) / 100;
 
 export function sum<T>(list: readonly T[], amountOf: (entry: T) => number): number {
   return list.reduce((total, entry) => total + amountOf(entry), 0);

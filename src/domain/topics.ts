@@ -32,4 +32,4 @@ export type Topic =
 export type Announcement = `sync:${Topic}`;
 
 /** The close code of a WebSocket after somebody has signed in on its page. It is not an error: the page reconnects. */
-export const NEW_SIGN_IN = 4000;
+export const CLOSE_NEW_SIGN_IN = 4000;

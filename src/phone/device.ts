@@ -2,8 +2,8 @@ import type { StaffSession } from '../api/frame/session.ts';
 import type { Database } from '../database/database.ts';
 import { randomId } from '../domain/randomId.ts';
 import type { PullMarker } from './pullMarker.ts';
-import { keepSecret, readSecret } from './secrets.ts';
-import { readStored, readText, store, storeText } from './session.ts';
+import { readSecret, storeSecret } from './secrets.ts';
+import { readStored, readText, storeObject, storeText } from './session.ts';
 import type { ShopClock } from './shopClock.ts';
 import type { ServerAccess } from './storeServer.ts';
 
@@ -46,7 +46,7 @@ export const browserAccess: AccessStore = {
     return cloudUrl && email && secret ? { cloudUrl, email, secret } : undefined;
   },
   async keep({ cloudUrl, email, secret }) {
-    await keepSecret(TOKEN, secret);
-    store(SERVER_KEY, { cloudUrl, email });
+    await storeSecret(TOKEN, secret);
+    storeObject(SERVER_KEY, { cloudUrl, email });
   },
 };

@@ -1,6 +1,6 @@
 import { type Database, DatabaseError, NOT_A_DATABASE } from '../database/database.ts';
 import { openPageDatabase } from '../database/page.ts';
-import { secretMadeOnce } from './secrets.ts';
+import { readOrCreateSecret } from './secrets.ts';
 import { readText, storeText } from './session.ts';
 
 export interface OpenedDatabase {
@@ -17,7 +17,7 @@ const NAME_KEY = 'orvek.offline.database';
 export async function openDeviceDatabase(onWaiting: () => void): Promise<OpenedDatabase> {
   const stage = (text: string) => globalThis.__orvekBootStage?.(`db:${text}`);
   stage('isSecretStored');
-  const key = secretMadeOnce('passphrase', () => {
+  const key = readOrCreateSecret('passphrase', () => {
     stage('setEncryptionSecret');
     return generateLocalPassphrase();
   }).then((secret) => {

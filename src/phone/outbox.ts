@@ -87,7 +87,7 @@ export class Outbox {
    * Queues the changes again that were sent after a time, because a restored server has lost them. They keep their ids,
    * and so come before all later changes.
    */
-  async takeBackSince(tx: Statements, orvekAccountId: number, time: number): Promise<void> {
+  async requeueSince(tx: Statements, orvekAccountId: number, time: number): Promise<void> {
     const lost = 'orvek_account_id = ? AND noted_at > ?';
     await tx.run(
       `INSERT OR IGNORE INTO sync_outbox (${SENT_COLUMNS}) SELECT ${SENT_COLUMNS} FROM sent_changes WHERE ${lost}`,

@@ -2,7 +2,7 @@ import { remittanceReferenceIndexTable } from '../database/schema/index.ts';
 import { storeArriving } from '../database/sync/arriving.ts';
 import type { ArrivingRecord } from '../database/sync/arrivingRows.ts';
 import type { Device } from './device.ts';
-import { fromServer } from './pull.ts';
+import { arrivalFromServer } from './pull.ts';
 import { type PullMarker, storePullMarker } from './pullMarker.ts';
 import { askServer, type ServerAccess } from './storeServer.ts';
 
@@ -26,7 +26,7 @@ export async function fetchOldReferences(device: Device, access: ServerAccess, m
       referencesAfter = Number(rows.at(-1)?.id ?? referencesAfter);
       referencesDone = done || rows.length === 0;
       await device.database.withTransaction((tx) =>
-        storeArriving(tx, remittanceReferenceIndexTable, rows, fromServer(marker), { keepKnown: true }),
+        storeArriving(tx, remittanceReferenceIndexTable, rows, arrivalFromServer(marker), { keepKnown: true }),
       );
       await storePullMarker(device, { orvekAccountId, deviceNumber, referencesAfter, referencesDone });
       await new Promise((resolve) => setTimeout(resolve, BACKFILL_CHUNK_DELAY_MS));

@@ -1,7 +1,7 @@
 import { and, asc, eq, getTableName, type SQL, sql } from 'drizzle-orm';
 import type { SQLiteColumn, SQLiteTable } from 'drizzle-orm/sqlite-core';
 import type { BusinessTable, OutboxEntry } from '../api/frame/changes.ts';
-import { countedAmount } from '../api/purchasing/paidTotal.ts';
+import { approvedAmount } from '../api/purchasing/paidTotal.ts';
 import type { Statements } from '../database/database.ts';
 import { queries } from '../database/drizzle.ts';
 import {
@@ -15,7 +15,7 @@ import {
 } from '../database/schema/index.ts';
 import { ONBOARD_STEPS, type OnboardStep } from '../database/sync/steps.ts';
 import { groupedBy } from '../domain/groups.ts';
-import { sum, withoutNoise } from '../domain/numbers.ts';
+import { sum, withoutRoundingNoise } from '../domain/numbers.ts';
 
 /** The store server lacks a change that this phone knows it had, so it was restored from a backup. */
 export class ServerRestored extends Error {
@@ -36,7 +36,7 @@ export async function throwIfRestored(response: Response): Promise<void> {
   if (typeof restoredTo === 'number') throw new ServerRestored(restoredTo);
 }
 
-export interface Comparison {
+export interface ServerInventory {
   orvekAccountId: number;
   /** The sync ids of all records that the server still has. */
   inventory: ReadonlySet<unknown>;
@@ -51,7 +51,7 @@ export interface Comparison {
  * changes are left out of them, because they are sent afterwards. Records that phones don't send, or that the server
  * makes itself, are deleted here instead.
  */
-export async function findLost(tx: Statements, comparison: Comparison): Promise<OutboxEntry[]> {
+export async function collectLostRecords(tx: Statements, comparison: ServerInventory): Promise<OutboxEntry[]> {
   const { orvekAccountId, inventory, heardUntil } = comparison;
   const lost: OutboxEntry[] = [];
   for (const step of ONBOARD_STEPS) {
@@ -81,7 +81,7 @@ const belongsToShelf = (table: SQLiteTable, { transferId }: Fields): boolean =>
 
 async function missingRows(
   tx: Statements,
-  { orvekAccountId, inventory, historyFrom }: Comparison,
+  { orvekAccountId, inventory, historyFrom }: ServerInventory,
   { table, recent = '?2 IS NOT NULL' }: OnboardStep,
 ): Promise<number[]> {
   const name = getTableName(table);
@@ -135,13 +135,13 @@ async function withoutWaitingChanges(
     // The payments are sent too, waiting ones included, and the server adds each of them to the paid amount. Only the
     // money that a cashier paid at the register has no payment of its own, so it stays in the order.
     if (isPurchase) {
-      const added = sum(paymentsOf.get(id) ?? [], countedAmount);
-      row.amountPaid = String(withoutNoise(Number(row.amountPaid) - added));
+      const added = sum(paymentsOf.get(id) ?? [], approvedAmount);
+      row.amountPaid = String(withoutRoundingNoise(Number(row.amountPaid) - added));
     }
     for (const { op, payload } of waitingOf.get(String(keyOf(row))) ?? []) {
       const { delta, changes = {}, items: changedItems = [], isPaidByItself } = Object(payload);
       if (isPurchase && !isPaidByItself) delete changes.amountPaid;
-      if (op === 'stock_delta') row.stock = String(withoutNoise(Number(row.stock) - delta));
+      if (op === 'stock_delta') row.stock = String(withoutRoundingNoise(Number(row.stock) - delta));
       subtractAmounts(row, changes);
       for (const changed of changedItems) {
         const item = items.find(({ syncId }) => syncId === changed.syncId);
@@ -159,7 +159,7 @@ function subtractAmounts(record: Fields, changes: unknown): void {
   for (const [field, change] of Object.entries(Object(changes))) {
     const { done } = Object(change);
     if (typeof done !== 'number') continue;
-    const before = withoutNoise(Number(record[field]) - done);
+    const before = withoutRoundingNoise(Number(record[field]) - done);
     record[field] = typeof record[field] === 'number' ? before : String(before);
   }
 }

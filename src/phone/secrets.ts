@@ -9,13 +9,13 @@ export async function readSecret(name: string): Promise<string | undefined> {
   return new TextDecoder().decode(await crypto.subtle.decrypt({ name: 'AES-GCM', iv }, await sealingKey(), data));
 }
 
-export async function keepSecret(name: string, value: string): Promise<void> {
+export async function storeSecret(name: string, value: string): Promise<void> {
   const sealed = await seal(value);
   await ask('readwrite', (store) => store.put(sealed, name));
 }
 
 /** Returns the secret of this name. The first call makes and stores it. */
-export async function secretMadeOnce(name: string, make: () => string): Promise<string> {
+export async function readOrCreateSecret(name: string, make: () => string): Promise<string> {
   const known = await readSecret(name);
   if (known !== undefined) return known;
   await addUnlessThere(name, await seal(make()));

@@ -12,17 +12,17 @@ export function openSession(): StaffSession {
 class KeptSession extends StaffSession {
   override signOut(why?: EndedSignIn['why']): void {
     super.signOut(why);
-    keepSession(this);
+    storeSession(this);
   }
 
   override clear(): void {
     super.clear();
-    keepSession(this);
+    storeSession(this);
   }
 }
 
-export function keepSession(session: StaffSession): void {
-  store(KEY, session);
+export function storeSession(session: StaffSession): void {
+  storeObject(KEY, session);
 }
 
 /** Reads an object from the browser's local storage. It is empty if there is none, or if it can't be read. */
@@ -35,7 +35,7 @@ export function readStored<T extends object>(key: string): Partial<T> {
   }
 }
 
-export const store = (key: string, value: object): void => storeText(key, JSON.stringify(value));
+export const storeObject = (key: string, value: object): void => storeText(key, JSON.stringify(value));
 
 /** Texts that the browser could not store. They are used until the page is closed. */
 const notStored = new Map<string, string>();

@@ -1,7 +1,7 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { deductProductStock } from '../api/catalog/branchStock.ts';
 import type { Database } from '../database/database.ts';
-import { sum, withoutNoise } from '../domain/numbers.ts';
+import { sum, withoutRoundingNoise } from '../domain/numbers.ts';
 import { PASSWORD, startTestShop, type TestBrowser, type TestShop } from '../server/testing.ts';
 import { startTestPhone } from './testing.ts';
 
@@ -365,7 +365,7 @@ async function playRound(run: number): Promise<void> {
   const expected = [sum([...known, ...inTransit.map(({ pieces }) => pieces)], Number), ...known];
   const places = [shop.database, ...phones.map(({ database }) => database)];
   const found = await Promise.all(places.map((database) => stockIn(database, productId)));
-  expect({ run, found }).toEqual({ run, found: places.map(() => expected.map(withoutNoise)) });
+  expect({ run, found }).toEqual({ run, found: places.map(() => expected.map(withoutRoundingNoise)) });
 }
 
 /** The product's stock in the account, in the main branch, and in the second one. */

@@ -1,4 +1,4 @@
-import { readStored, store } from './session.ts';
+import { readStored, storeObject } from './session.ts';
 
 /** How many milliseconds the store server's two clocks are ahead of this device's clock. */
 interface Difference {
@@ -56,4 +56,5 @@ export class ShopClock {
 
 const KEY = 'orvek.offline.clock';
 
-export const storedClock = (): ShopClock => new ShopClock(readStored<Difference>(KEY), (known) => store(KEY, known));
+export const loadShopClock = (): ShopClock =>
+  new ShopClock(readStored<Difference>(KEY), (known) => storeObject(KEY, known));

@@ -5,8 +5,8 @@ import { browserAccess, getDeviceId } from './device.ts';
 import { buildEngine, type Engine } from './localApi.ts';
 import { noteLostData } from './lostData.ts';
 import { openDeviceDatabase } from './openDatabase.ts';
-import { keepSession, openSession } from './session.ts';
-import { storedClock } from './shopClock.ts';
+import { openSession, storeSession } from './session.ts';
+import { loadShopClock } from './shopClock.ts';
 
 export interface StartedEngine extends Engine {
   /** Closes the database once all running changes are stored, so that another tab can open it. */
@@ -47,7 +47,7 @@ export async function startOfflineApi(onWaiting: () => void): Promise<StartedEng
   await forgetOldMovements(database);
 
   stage('bootstrap:dispatcher');
-  const place = { id: getDeviceId(), database, session, access: browserAccess, clock: storedClock() };
+  const place = { id: getDeviceId(), database, session, access: browserAccess, clock: loadShopClock() };
   const { answer, sync } = await buildEngine(place, location.origin, () =>
     dispatchEvent(new Event('orvek:pull-complete')),
   );
@@ -55,7 +55,7 @@ export async function startOfflineApi(onWaiting: () => void): Promise<StartedEng
   return {
     async answer(request) {
       const response = await answer(request);
-      keepSession(session);
+      storeSession(session);
       return response;
     },
     sync,

@@ -4,10 +4,10 @@ import { LAST_MIGRATION } from '../database/migrate.ts';
 import type { PullState, PushState } from '../domain/deviceSync.ts';
 import type { Device } from './device.ts';
 import type { Outbox } from './outbox.ts';
-import { DeviceRemoved, fetchSnapshot, partsOf, storeList, Unreachable, unreachable } from './pull.ts';
+import { DeviceRemoved, fetchSnapshot, readSnapshotParts, storeList, Unreachable, unreachable } from './pull.ts';
 import { type PullMarker, storePullMarker } from './pullMarker.ts';
 import { fetchOldReferences } from './referenceBackfill.ts';
-import { type Comparison, findLost, ServerRestored } from './restoredServer.ts';
+import { collectLostRecords, type ServerInventory, ServerRestored } from './restoredServer.ts';
 import type { ServerAccess } from './storeServer.ts';
 
 const POLL_MS = 30_000;
@@ -160,7 +160,7 @@ export class SyncWorker {
   async #startOver(orvekAccountId: number, restoredTo: number): Promise<void> {
     const device = this.#device;
     this.#brokenOff = undefined;
-    await device.database.withTransaction((tx) => this.#outbox.takeBackSince(tx, orvekAccountId, restoredTo));
+    await device.database.withTransaction((tx) => this.#outbox.requeueSince(tx, orvekAccountId, restoredTo));
     const { deviceNumber } = device.marker!;
     await storePullMarker(device, { orvekAccountId, deviceNumber, notedAt: FROM_THE_START, restoredTo });
   }
@@ -243,7 +243,7 @@ export class SyncWorker {
     let owner: PullMarker | undefined;
     let hasArrived = false;
     let hasNews = isFirst;
-    for await (const { key, value } of readAhead(partsOf(response))) {
+    for await (const { key, value } of readAhead(readSnapshotParts(response))) {
       if (!(value instanceof Object)) {
         if (key === 'now') compareClocks(Number(value), Date.parse(String(head.pulledAt)));
         head[key] = value;
@@ -302,9 +302,9 @@ export class SyncWorker {
   }
 
   /** Queues the records that a restored server has lost, before the changes that already wait. */
-  async #queueLost(comparison: Comparison): Promise<void> {
+  async #queueLost(comparison: ServerInventory): Promise<void> {
     await this.#device.database.withTransaction(async (tx) => {
-      await this.#outbox.enqueueFirst(tx, await findLost(tx, comparison));
+      await this.#outbox.enqueueFirst(tx, await collectLostRecords(tx, comparison));
     });
   }
 }

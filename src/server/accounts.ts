@@ -11,11 +11,11 @@ import { mailedSecrets, passwordFrom, sendVerificationCode } from './accountMail
 import {
   boundAccount,
   FIRST_USERNAME,
-  findOwned,
   type Owner,
   openAccount,
   readablePassword,
   renewAdminLogin,
+  verifyOwner,
 } from './accountRecords.ts';
 import { bindBrowser } from './browserDevices.ts';
 import { ownerChanges } from './ownerChanges.ts';
@@ -52,7 +52,7 @@ export function accountRoutes(sessions: Sessions, publicUrl: string, oneDevicePe
     ownTurn(async (req, res) => {
       const { email, password } = req.body;
       if (!email || !password) return res.status(400).json({ error: 'Enter your email and password.' });
-      const account = await findOwned(req, email, password);
+      const account = await verifyOwner(req, email, password);
       const { activeDeviceToken } = account;
       const deviceId = oneDevicePerAccount ? (deviceIdOf(req) ?? null) : null;
       if (oneDevicePerAccount && !takesOver && activeDeviceToken && activeDeviceToken !== deviceId) {

@@ -24,7 +24,7 @@ const LIST = `
 const MINUTE = 60_000;
 
 /** Stores when a browser was last in use, to the minute. */
-export async function noteVisit(database: Database, session: BrowserSession): Promise<void> {
+export async function storeBrowserVisit(database: Database, session: BrowserSession): Promise<void> {
   const { orvekAccountId, deviceId } = session.staff;
   const now = Date.now();
   if (!orvekAccountId || !deviceId || now - session.seenAt < MINUTE) return;

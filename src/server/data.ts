@@ -13,7 +13,7 @@ import {
   NOT_A_DATABASE,
 } from '../database/database.ts';
 import { attemptWith, openNodeDatabase } from '../database/node.ts';
-import { SettingError } from './settings.ts';
+import { StartupError } from './settings.ts';
 
 /** The opened data folder of a server. No other server can open it before `release`. */
 export interface OpenData {
@@ -33,26 +33,26 @@ export function openData(dataDir: string): OpenData {
 }
 
 /**
- * Turns an error at the start into a `SettingError` that says what to do, if the reason lies in the data or on the
+ * Turns an error at the start into a `StartupError` that says what to do, if the reason lies in the data or on the
  * disk. Other errors are returned as they are.
  */
 export function explainFault(dataDir: string, error: unknown): unknown {
   for (let cause = error; cause instanceof Error; cause = cause.cause) {
     const { code = '' } = cause as NodeJS.ErrnoException | DatabaseError;
     if (code === DISK_FULL || code === 'ENOSPC') {
-      return new SettingError(`The disk with ${dataDir} is full. Free some space on it, then start Orvek again.`);
+      return new StartupError(`The disk with ${dataDir} is full. Free some space on it, then start Orvek again.`);
     }
     if (code === FILE_DAMAGED || code === NOT_A_DATABASE) {
       const wayOut = 'Restore a backup, or set DATA_DIR to another folder.';
-      return new SettingError(`The data in ${dataDir} is damaged. ${wayOut}`);
+      return new StartupError(`The data in ${dataDir} is damaged. ${wayOut}`);
     }
     if (code === CANNOT_OPEN) {
       const wayOut = 'Check that orvek.db in that folder is a file, or set DATA_DIR to another folder.';
-      return new SettingError(`The data in ${dataDir} cannot be opened. ${wayOut} (${cause.message})`);
+      return new StartupError(`The data in ${dataDir} cannot be opened. ${wayOut} (${cause.message})`);
     }
     if (code === FILE_FAILED) {
       const wayOut = 'Check the disk before you restore a backup: the data may still be good.';
-      return new SettingError(`The disk with ${dataDir} has errors. ${wayOut} (${cause.message})`);
+      return new StartupError(`The disk with ${dataDir} has errors. ${wayOut} (${cause.message})`);
     }
   }
   return error;
@@ -63,7 +63,7 @@ function makeFolder(dataDir: string): void {
     mkdirSync(dataDir, { recursive: true, mode: 0o700 });
   } catch (error) {
     const text = `The folder ${dataDir} cannot be created. Create it for this user, or set DATA_DIR to another one.`;
-    throw new SettingError(`${text} (${describeError(error)})`, { cause: error });
+    throw new StartupError(`${text} (${describeError(error)})`, { cause: error });
   }
 }
 
@@ -81,11 +81,11 @@ function refuseUnwritable(paths: string[]): void {
     const text = isReadOnly
       ? `The disk with ${first} is read-only. Check the disk`
       : `${first} cannot be changed by this user. Give this user write permission`;
-    throw new SettingError(`${text}, or set DATA_DIR to another folder. (${describeError(refusal)})`);
+    throw new StartupError(`${text}, or set DATA_DIR to another folder. (${describeError(refusal)})`);
   }
   const owner = uid === 0 ? 'root' : 'another user';
   const command = `sudo chown ${ownName()} ${unwritable.map((path) => `"${path}"`).join(' ')}`;
-  throw new SettingError(`${first} belongs to ${owner}, and the shop is run by ${ownName()}. Type: ${command}`);
+  throw new StartupError(`${first} belongs to ${owner}, and the shop is run by ${ownName()}. Type: ${command}`);
 }
 
 /** In a container the user may have a number only. */
@@ -119,7 +119,7 @@ function occupy(file: string): () => void {
     } catch (error) {
       lock.close();
       if ((error as { errcode?: number }).errcode !== SQLITE_BUSY) throw error;
-      throw new SettingError('Another Orvek is using this data folder. Stop it, or set DATA_DIR to another folder.');
+      throw new StartupError('Another Orvek is using this data folder. Stop it, or set DATA_DIR to another folder.');
     }
     return () => lock.close();
   });

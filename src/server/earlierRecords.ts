@@ -1,15 +1,15 @@
 import { getTableName } from 'drizzle-orm';
 import { bookLostGoods } from '../api/catalog/stockTransfers.ts';
 import { type BusinessTable, findRow, updateRow } from '../api/frame/changes.ts';
-import { isFirst } from '../api/frame/once.ts';
+import { claimOnce } from '../api/frame/once.ts';
 import { describeError } from '../api/frame/response.ts';
 import type { Work } from '../api/frame/work.ts';
 import type { StoredPurchaseOrder } from '../api/purchasing/purchaseOrderRecords.ts';
-import { settledTotal } from '../api/purchasing/receiveGoods.ts';
+import { totalAfterReceipt } from '../api/purchasing/receiveGoods.ts';
 import { purchaseOrdersTable as orders, stockTransfersTable as transfers } from '../database/schema/index.ts';
-import { lineOfEach } from '../domain/purchasing/arrivals.ts';
+import { orderedLineOfEach } from '../domain/purchasing/arrivals.ts';
 import { TOLERANCE } from '../domain/purchasing/payments.ts';
-import { countedLines } from '../domain/purchasing/receiving.ts';
+import { withUnitsAndCosts } from '../domain/purchasing/receiving.ts';
 
 /**
  * Corrects records of earlier versions, once. Those versions left goods that got lost in a transfer in the shop's
@@ -17,17 +17,17 @@ import { countedLines } from '../domain/purchasing/receiving.ts';
  * does this and phones get the result, because a migration would run on each of them and take the goods out several
  * times.
  */
-export async function settleEarlierRecords(work: Work): Promise<void> {
+export async function repairOldRecords(work: Work): Promise<void> {
   try {
     await correctOnce(work, 'earlier losses of transfers', transfers, 'received', bookLostGoods);
     await correctOnce(work, 'earlier costs of deliveries', orders, 'partially_received', async (alone, order) => {
       const counted = {
         ...order,
-        receivedItems: order.receivedItems && countedLines(order.items, order.receivedItems),
+        receivedItems: order.receivedItems && withUnitsAndCosts(order.items, order.receivedItems),
       };
-      const isCorrected = Number(settledTotal(counted).totalCost) < Number(order.totalCost) - TOLERANCE;
+      const isCorrected = Number(totalAfterReceipt(counted).totalCost) < Number(order.totalCost) - TOLERANCE;
       const receivedItems = isCorrected ? atOrderedPrices(counted) : counted.receivedItems;
-      const settled = settledTotal({ ...order, receivedItems });
+      const settled = totalAfterReceipt({ ...order, receivedItems });
       const isDearer = Number(settled.totalCost) > Number(order.totalCost);
       await updateRow(alone, orders, order.id, { receivedItems, ...(isDearer && settled) });
     });
@@ -41,7 +41,7 @@ export async function settleEarlierRecords(work: Work): Promise<void> {
  * corrected the order line instead.
  */
 function atOrderedPrices(order: StoredPurchaseOrder) {
-  const ordered = lineOfEach(order);
+  const ordered = orderedLineOfEach(order);
   return order.receivedItems!.map((line) => ({ ...line, unitCost: ordered.get(line)?.unitCost ?? line.unitCost }));
 }
 
@@ -56,7 +56,7 @@ function correctOnce<T extends BusinessTable>(
   settle: (alone: Work, row: T['$inferSelect']) => Promise<void>,
 ): Promise<void> {
   return work.transaction(async (alone) => {
-    if (!(await isFirst(alone, name))) return;
+    if (!(await claimOnce(alone, name))) return;
     const found = `SELECT orvek_account_id, id FROM ${getTableName(table)} WHERE status = ?`;
     for (const [orvekAccountId, id] of await alone.sql.all(found, [status])) {
       alone.orvekAccountId = Number(orvekAccountId);

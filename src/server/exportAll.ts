@@ -2,7 +2,7 @@ import { setImmediate } from 'node:timers/promises';
 import { type Column, getTableColumns, getTableName } from 'drizzle-orm';
 import type { SQLiteTable } from 'drizzle-orm/sqlite-core';
 import { strToU8, Zip, ZipDeflate } from 'fflate';
-import { OWED } from '../api/customers/debts.ts';
+import { OWED_SQL } from '../api/customers/debts.ts';
 import { requireRight } from '../api/frame/guards.ts';
 import { longRead } from '../api/frame/longRead.ts';
 import { Router } from '../api/frame/router.ts';
@@ -28,7 +28,7 @@ import { csvCell } from '../domain/csv.ts';
 import { balanceOf } from '../domain/customers/customers.ts';
 import { utcDay } from '../domain/dates.ts';
 import { capitalized } from '../domain/texts.ts';
-import { AnswerParts } from './requests.ts';
+import { StreamedAnswer } from './requests.ts';
 
 /** Exports all data of the shop as tables, for use in other programs. */
 export const exportAll = Router();
@@ -36,7 +36,7 @@ export const exportAll = Router();
 exportAll.get('/all', requireRight('runTheStore'), longRead, (req, res) => {
   const name = `orvek-export-${localTime(Date.now()).slice(0, 10)}.zip`;
   res.setHeader('content-disposition', `attachment; filename="${name}"`);
-  res.json<unknown>(new AnswerParts(zipOf(req), 'application/zip'));
+  res.json<unknown>(new StreamedAnswer(zipOf(req), 'application/zip'));
 });
 
 const TABLES: readonly SQLiteTable[] = [...PUSHED_TABLES.values(), orderItemsTable].filter(
@@ -135,7 +135,7 @@ const DAYS: readonly Column[] = [posSettingsTable.birValidUntil, birTerminalsTab
 
 const BALANCE: ExportedColumn = {
   heading: 'Balance',
-  sql: `(SELECT ${OWED} FROM customer_ledger
+  sql: `(SELECT ${OWED_SQL} FROM customer_ledger
     WHERE orvek_account_id = t.orvek_account_id AND customer_id = t.id)`,
   write: (owed) => balanceOf(Number(owed)).toFixed(2),
 };

@@ -6,7 +6,7 @@ const MOST_ANSWERS = 300;
  * Caches the answers to changes. If an answer is lost, the page retries with the same request id: the change is applied
  * once, and the retry gets the same answer.
  */
-export class GivenAnswers {
+export class AnswerCache {
   readonly #answers = new Map<string, Promise<Dispatched>>();
 
   async once(key: string, change: () => Promise<Dispatched>): Promise<Dispatched> {

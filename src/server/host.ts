@@ -30,7 +30,7 @@ export function serverHost(
     readBeside,
     signOutElsewhere: (asking, who) => sessions.signOutOthers(asking, who),
     supportEmail: settings.supportEmail,
-    failures: recentFailures(),
+    failures: newFailureLimit(),
     mailServer: settings.smtpUrl ? mailServerOf(settings.smtpUrl, settings.mailFrom) : undefined,
     isEmailConfigured: () => mailer.isPosted,
     sendEmail: (mail) => mailer.send(mail),
@@ -54,7 +54,7 @@ const PERIOD = 5 * 60_000;
 const FAILURES_ALLOWED = 20;
 const MOST_REMEMBERED = 100_000;
 
-export function recentFailures(): FailureLimit {
+export function newFailureLimit(): FailureLimit {
   /** When each key failed, the one that failed last at the end. */
   const failures = new Map<string, number[]>();
   const recent = (id: string) => failures.get(id)?.filter((time) => time > Date.now() - PERIOD) ?? [];

@@ -1,7 +1,7 @@
 import type { IncomingMessage } from 'node:http';
 import type { Duplex } from 'node:stream';
 import { type WebSocket, WebSocketServer } from 'ws';
-import { type Announcement, NEW_SIGN_IN } from '../domain/topics.ts';
+import { type Announcement, CLOSE_NEW_SIGN_IN } from '../domain/topics.ts';
 
 const PING_INTERVAL = 30_000;
 
@@ -41,7 +41,7 @@ export class LiveSocket {
    */
   drop(formerId: string): void {
     for (const [socket, sessionId] of this.#browsers) {
-      if (sessionId === formerId) socket.close(NEW_SIGN_IN);
+      if (sessionId === formerId) socket.close(CLOSE_NEW_SIGN_IN);
     }
   }
 

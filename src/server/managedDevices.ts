@@ -1,14 +1,22 @@
 import { and, desc, eq, getTableColumns, isNull, sql } from 'drizzle-orm';
 import { integer, sqliteTable, text as textColumn } from 'drizzle-orm/sqlite-core';
 import { writeAuditLog } from '../api/frame/auditLog.ts';
-import { broadcast, deleteRows, findRow, insertRow, ofAccount, updateRow, updateRows } from '../api/frame/changes.ts';
-import { clearable, readFields, text } from '../api/frame/fields.ts';
+import {
+  belongsToAccount,
+  broadcast,
+  deleteRows,
+  findRow,
+  insertRow,
+  updateRow,
+  updateRows,
+} from '../api/frame/changes.ts';
+import { clearable, readFields, textField } from '../api/frame/fields.ts';
 import { requireRight } from '../api/frame/guards.ts';
 import { queryText, type RouteRequest } from '../api/frame/request.ts';
 import { refuse } from '../api/frame/response.ts';
 import { Router, type RouterShim } from '../api/frame/router.ts';
 import type { Work } from '../api/frame/work.ts';
-import { lastNumberOf } from '../api/store/invoiceNumbers.ts';
+import { lastInvoiceNumber } from '../api/store/invoiceNumbers.ts';
 import { changeSettings, readSettings, settingsRow } from '../api/store/settingsRecord.ts';
 import {
   branchesTable,
@@ -47,10 +55,10 @@ export function managedDevices(sessions: Sessions): RouterShim {
     const rows = await req.db
       .select({ ...device, lastCashier, branchId: locks.branchId, branchName: branchesTable.name, ...registration })
       .from(t)
-      .leftJoin(locks, and(ofAccount(req, locks), eq(locks.deviceId, t.deviceId)))
-      .leftJoin(branchesTable, and(eq(branchesTable.id, locks.branchId), ofAccount(req, branchesTable)))
-      .leftJoin(terminals, and(ofAccount(req, terminals), eq(terminals.deviceId, t.deviceId)))
-      .where(and(ofAccount(req, t), asked ? eq(t.deviceId, asked) : isNull(t.revokedAt)))
+      .leftJoin(locks, and(belongsToAccount(req, locks), eq(locks.deviceId, t.deviceId)))
+      .leftJoin(branchesTable, and(eq(branchesTable.id, locks.branchId), belongsToAccount(req, branchesTable)))
+      .leftJoin(terminals, and(belongsToAccount(req, terminals), eq(terminals.deviceId, t.deviceId)))
+      .where(and(belongsToAccount(req, t), asked ? eq(t.deviceId, asked) : isNull(t.revokedAt)))
       .orderBy(desc(t.lastSeenAt), desc(t.id));
     const { knownDevices } = await readSettings(req, 'knownDevices');
     const labelOf = (deviceId: string) =>
@@ -94,10 +102,13 @@ export function managedDevices(sessions: Sessions): RouterShim {
   devices.put('/:id/bir', requireRight('runTheStore'), async (req, res) => {
     const { deviceId } = await findDevice(req);
     const fields = readFields(req.body, registrationFields);
-    const ofDevice = and(ofAccount(req, terminals), eq(terminals.deviceId, deviceId));
+    const ofDevice = and(belongsToAccount(req, terminals), eq(terminals.deviceId, deviceId));
     const before = await req.db.select().from(terminals).where(ofDevice).get();
     const { birMin } = { ...before, ...fields };
-    const birReceiptCounter = Math.max(before?.birReceiptCounter ?? 0, birMin ? await lastNumberOf(req, birMin) : 0);
+    const birReceiptCounter = Math.max(
+      before?.birReceiptCounter ?? 0,
+      birMin ? await lastInvoiceNumber(req, birMin) : 0,
+    );
     const changes = { ...fields, birReceiptCounter, configUpdatedAt: new Date() };
     const terminal = before
       ? (await updateRow(req, terminals, before.id, changes))!
@@ -122,7 +133,7 @@ async function findDevice(req: RouteRequest): Promise<typeof t.$inferSelect> {
   const device = await req.db
     .select()
     .from(t)
-    .where(and(ofAccount(req, t), eq(t.id, Number(id))))
+    .where(and(belongsToAccount(req, t), eq(t.id, Number(id))))
     .get();
   return device ?? refuse(404, 'Device not found');
 }
@@ -142,7 +153,7 @@ async function nameDevice(work: Work, id: string, label: string | null): Promise
 }
 
 const shortText = (length: number) =>
-  clearable((value, key) => text(value, key).trim().slice(0, length).trim() || null);
+  clearable((value, key) => textField(value, key).trim().slice(0, length).trim() || null);
 
 const registrationFields = {
   birMin: shortText(32),

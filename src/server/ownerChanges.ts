@@ -8,7 +8,7 @@ import { refuse } from '../api/frame/response.ts';
 import { Router, type RouterShim } from '../api/frame/router.ts';
 import { orvekAccountsTable as t } from '../database/schema/index.ts';
 import { passwordFrom, sendVerificationCode } from './accountMails.ts';
-import { type Account, boundAccount, findOwned, isTaken } from './accountRecords.ts';
+import { type Account, boundAccount, isEmailTaken, verifyOwner } from './accountRecords.ts';
 import { closeAccount, removeClosedAccounts } from './accountRemoval.ts';
 import type { Sessions } from './sessions.ts';
 
@@ -27,7 +27,7 @@ export function ownerChanges(sessions: Sessions): RouterShim {
       const owned = await confirmedAccount(req);
       if (email !== owned.email) {
         await req.transaction(async (work) => {
-          if (await isTaken(work, email)) refuse(409, 'There is already an account with this email.');
+          if (await isEmailTaken(work, email)) refuse(409, 'There is already an account with this email.');
           const changes = { email, emailVerified: false, ...NO_RESET_LINK };
           await work.silent.update(t).set(changes).where(eq(t.id, owned.id));
           await sendVerificationCode(work, { ...owned, email });
@@ -90,5 +90,5 @@ const NO_RESET_LINK = { passwordResetToken: null, passwordResetExpiresAt: null }
 /** The account of this browser, once its password was typed again. */
 async function confirmedAccount(req: RouteRequest): Promise<Account> {
   const { email } = await boundAccount(req);
-  return findOwned(req, email, String(req.body.currentPassword ?? ''), 'The current password is wrong.');
+  return verifyOwner(req, email, String(req.body.currentPassword ?? ''), 'The current password is wrong.');
 }

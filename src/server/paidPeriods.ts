@@ -1,6 +1,6 @@
 import { describeError } from '../api/frame/response.ts';
 import type { Work } from '../api/frame/work.ts';
-import { isToBeKept, keepPaidPeriods } from '../api/payroll/keptPay.ts';
+import { needsKeptPay, storeKeptPay } from '../api/payroll/keptPay.ts';
 import { payrollPaymentsTable as t } from '../database/schema/index.ts';
 
 const TEN_MINUTES = 600_000;
@@ -13,10 +13,10 @@ export function watchPaidPeriods(openWork: () => Work): () => void {
   const keep = async () => {
     try {
       const due = { orvekAccountId: t.orvekAccountId, userId: t.userId };
-      const people = await openWork().db.selectDistinct(due).from(t).where(isToBeKept());
+      const people = await openWork().db.selectDistinct(due).from(t).where(needsKeptPay());
       for (const { orvekAccountId, userId } of people) {
         const work = Object.assign(openWork(), { orvekAccountId });
-        await work.transaction((inner) => keepPaidPeriods(inner, userId));
+        await work.transaction((inner) => storeKeptPay(inner, userId));
       }
     } catch (error) {
       console.error('[payroll] what was paid is not noted yet:', describeError(error));

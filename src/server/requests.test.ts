@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { placeOf } from './requests.ts';
+import { networkOf } from './requests.ts';
 import { PASSWORD, startTestShop, type TestBrowser, type TestShop } from './testing.ts';
 
 let shop: TestShop;
@@ -84,7 +84,7 @@ test.each([
   ['2001:db8::1', '2001:db8:0:0'],
   ['2001:0db8:0000:0001:a:b:c:d', '2001:db8:0:1'],
 ])('failures from %s are counted for %s', (address, place) => {
-  expect(placeOf(address)).toBe(place);
+  expect(networkOf(address)).toBe(place);
 });
 
 test('five hundred requests at once are answered', async () => {

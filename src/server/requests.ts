@@ -27,7 +27,7 @@ export const BODY_LIMITS = {
 
 /** Where a request comes from, and the address that it was sent to. */
 export interface Origin {
-  /** The client's address, by which failed attempts are limited (`placeOf`). */
+  /** The client's address, by which failed attempts are limited (`networkOf`). */
   address: string;
   host: string;
   isSecure: boolean;
@@ -40,7 +40,7 @@ export interface Origin {
 export function originOf({ headers, socket }: IncomingMessage, trustProxy: boolean): Origin {
   const forwarded = (name: string) => trustProxy && String(headers[name] ?? '').replace(/^.*,\s*/, '');
   return {
-    address: placeOf(forwarded('x-forwarded-for') || socket.remoteAddress || ''),
+    address: networkOf(forwarded('x-forwarded-for') || socket.remoteAddress || ''),
     host: forwarded('x-forwarded-host') || headers.host || '',
     isSecure: forwarded('x-forwarded-proto') === 'https',
   };
@@ -49,7 +49,7 @@ export function originOf({ headers, socket }: IncomingMessage, trustProxy: boole
 /**
  * Shortens an IPv6 address to its first 64 bits, because one connection has countless addresses that begin with them.
  */
-export function placeOf(address: string): string {
+export function networkOf(address: string): string {
   const mapped = /^::ffff:([\d.]+)$/i.exec(address)?.[1];
   if (mapped || !isIPv6(address)) return mapped ?? address;
   const [head = '', tail] = address.toLowerCase().replace(/%.*/, '').split('::');
@@ -104,14 +104,14 @@ export function readBody(request: IncomingMessage, { bytes, refusal }: BodyLimit
  * Sets the security headers that every answer has: browsers don't guess its type, only pages of this site may use it,
  * and a site that was once opened with HTTPS stays on HTTPS.
  */
-export function protect(response: ServerResponse, { isSecure }: Origin): void {
+export function setSecurityHeaders(response: ServerResponse, { isSecure }: Origin): void {
   response.setHeader('x-content-type-options', 'nosniff');
   response.setHeader('cross-origin-resource-policy', 'same-origin');
   if (isSecure) response.setHeader('strict-transport-security', 'max-age=31536000');
 }
 
 /** An answer that is sent while it is still being made: JSON text, or what its type says. */
-export class AnswerParts {
+export class StreamedAnswer {
   constructor(
     readonly parts: AsyncIterable<string | Uint8Array>,
     readonly contentType = CONTENT_TYPES.json,
@@ -134,7 +134,7 @@ export function sendResult(
   response.statusCode = status;
   response.setHeader('cache-control', 'no-store');
   for (const [name, value] of headers) response.setHeader(name, value);
-  if (body instanceof AnswerParts) {
+  if (body instanceof StreamedAnswer) {
     sendParts(response, body);
     return;
   }
@@ -168,7 +168,7 @@ function sendPacked(response: ServerResponse, content: string | Uint8Array): voi
   });
 }
 
-function sendParts(response: ServerResponse, { parts, contentType }: AnswerParts): void {
+function sendParts(response: ServerResponse, { parts, contentType }: StreamedAnswer): void {
   response.setHeader('content-type', contentType);
   const isPacked = contentType === CONTENT_TYPES.json && acceptsGzip(response);
   if (isPacked) response.setHeader('content-encoding', 'gzip');

@@ -12,7 +12,7 @@ const DEVICES_SKIPPED = 100;
  * still have records with them. The file's inode and creation time, stored in `user_version`, tell a copy from the
  * original.
  */
-export async function skipGivenNumbers(database: Database, file: string): Promise<void> {
+export async function skipIdsAfterRestore(database: Database, file: string): Promise<void> {
   const { ino, birthtimeMs } = statSync(file);
   const identity = (ino + Math.floor(birthtimeMs)) % 2 ** 31;
   const [[known] = []] = await database.all('PRAGMA user_version');

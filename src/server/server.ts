@@ -4,7 +4,7 @@ import { networkInterfaces } from 'node:os';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { Database } from '../database/database.ts';
 import { explainFault } from './data.ts';
-import { SettingError, type Settings } from './settings.ts';
+import { type Settings, StartupError } from './settings.ts';
 import { openShop } from './shop.ts';
 
 export interface RunningServer {
@@ -100,7 +100,7 @@ async function listen(http: Server, setting: string, port: number, host?: string
         ENOTFOUND: notOurs,
         EAI_AGAIN: notOurs,
       };
-      reject(new SettingError(reasons[code ?? ''] ?? `The server could not be started: ${message}`));
+      reject(new StartupError(reasons[code ?? ''] ?? `The server could not be started: ${message}`));
     });
     http.listen(port, host, resolve);
   });

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { readSettings, SettingError } from './settings.ts';
+import { readSettings, StartupError } from './settings.ts';
 
 test('a switch takes the words that people write, and refuses others', () => {
   const trusts = (word: string) => readSettings({ TRUST_PROXY: word }).trustProxy;
@@ -13,7 +13,7 @@ test('a switch takes the words that people write, and refuses others', () => {
 test.each(['a%b', 'a%C3', '12/3', '12#3', '12?3'])(
   'a mail password %s that breaks SMTP_URL is refused there, and can be set separately',
   (password) => {
-    expect(() => readSettings({ SMTP_URL: `smtp://ana:${password}@mail.example.com:587` })).toThrow(SettingError);
+    expect(() => readSettings({ SMTP_URL: `smtp://ana:${password}@mail.example.com:587` })).toThrow(StartupError);
     const { smtpUrl = '' } = readSettings({ SMTP_USER: 'ana', SMTP_PASSWORD: password, SMTP_SECURE: 'no' });
     expect(smtpUrl).toMatch(/^smtp:/);
     expect(decodeURIComponent(new URL(smtpUrl).password)).toBe(password);

@@ -36,7 +36,7 @@ export interface Settings {
 }
 
 /** An error that keeps the server from starting. Its text says what to do about it. */
-export class SettingError extends Error {}
+export class StartupError extends Error {}
 
 const projectDir = fileURLToPath(new URL('../..', import.meta.url));
 
@@ -69,33 +69,33 @@ function switchOf(env: Environment, name: string, otherwise: boolean): boolean {
   if (!text) return otherwise;
   if (/^(on|yes|true|1)$/i.test(text)) return true;
   if (/^(off|no|false|0)$/i.test(text)) return false;
-  throw new SettingError(`${name} "${text}" is neither on nor off. Write on, yes, true or 1, or off, no, false or 0.`);
+  throw new StartupError(`${name} "${text}" is neither on nor off. Write on, yes, true or 1, or off, no, false or 0.`);
 }
 
 function portOf(name: string, text: string): number {
   const port = Number(text);
   if (!Number.isInteger(port) || port < 0 || port > 65535) {
-    throw new SettingError(`${name} "${text}" is not a port number.`);
+    throw new StartupError(`${name} "${text}" is not a port number.`);
   }
   return port;
 }
 
 function originOf(name: string, text: string): string {
   if (!/^https?:\/\//.test(text) || !URL.canParse(text)) {
-    throw new SettingError(`${name} "${text}" is not an address like https://shop.example.com.`);
+    throw new StartupError(`${name} "${text}" is not an address like https://shop.example.com.`);
   }
   return new URL(text).origin;
 }
 
 function secureOriginOf(name: string, text: string): string {
   const origin = originOf(name, text);
-  if (!origin.startsWith('https:')) throw new SettingError(`${name} "${text}" must begin with https://.`);
+  if (!origin.startsWith('https:')) throw new StartupError(`${name} "${text}" must begin with https://.`);
   return origin;
 }
 
 function smtpUrlOf(text: string): string {
   if (!isMailServer(text)) {
-    throw new SettingError(
+    throw new StartupError(
       'SMTP_URL is not an address like smtp://user:password@mail.example.com:587. ' +
         'If the password has characters other than letters and digits, set SMTP_HOST, SMTP_USER and SMTP_PASSWORD instead.',
     );
@@ -124,13 +124,13 @@ function smtpUrlFrom(env: Environment): string | undefined {
 }
 
 function operatorOf(email: string, password?: string): Settings['operator'] {
-  if (!password) throw new SettingError('OPERATOR_EMAIL needs an OPERATOR_PASSWORD.');
+  if (!password) throw new StartupError('OPERATOR_EMAIL needs an OPERATOR_PASSWORD.');
   return { email, password };
 }
 
 function regionOf(text: string): 'intl' | 'ph' {
   if (text !== 'intl' && text !== 'ph') {
-    throw new SettingError(`DEPLOYMENT_REGION "${text}" is neither "intl" nor "ph".`);
+    throw new StartupError(`DEPLOYMENT_REGION "${text}" is neither "intl" nor "ph".`);
   }
   return text;
 }

@@ -1,4 +1,4 @@
-import { lastSaleAhead } from '../api/reports/wrongClock.ts';
+import { lastSaleInFuture } from '../api/reports/wrongClock.ts';
 import type { Statements } from '../database/database.ts';
 import { formatPrintedTime } from '../domain/dates.ts';
 
@@ -31,7 +31,7 @@ const LAST_TIME = `
 
 export async function warnOfWrongClock(statements: Statements): Promise<void> {
   const now = Date.now();
-  const last = await lastSaleAhead(statements, now);
+  const last = await lastSaleInFuture(statements, now);
   if (!last) return;
   console.error(
     `The clock of this computer says ${formatPrintedTime(now)}, but the last sale was on ${formatPrintedTime(last)}.`,

@@ -1,10 +1,10 @@
 import type { SQLiteTable } from 'drizzle-orm/sqlite-core';
 import { promotionKind } from '../api/catalog/promotionForm.ts';
-import { isImage, texts } from '../api/frame/fields.ts';
+import { isImage, textsOfList } from '../api/frame/fields.ts';
 import { assertSaneMoney } from '../api/frame/moneyGuard.ts';
 import { assertSaneGoods } from '../api/purchasing/purchaseOrderForm.ts';
 import * as schema from '../database/schema/index.ts';
-import { type ArrivingRecord, timeIn } from '../database/sync/arrivingRows.ts';
+import { type ArrivingRecord, readRecordTime } from '../database/sync/arrivingRows.ts';
 import type { JsonField } from '../database/sync/steps.ts';
 import { isCalendarDay } from '../domain/dates.ts';
 import { isKeptPay } from '../domain/payroll/keptPay.ts';
@@ -15,7 +15,7 @@ import type { KnownDevice } from '../domain/store/settings.ts';
  * Cleans a record that a device has sent: every till will read it, so values that a request could not have stored are
  * replaced. Throws if an amount is so large that it must be a typing error.
  */
-export function usableFields(table: SQLiteTable, record: ArrivingRecord): ArrivingRecord {
+export function sanitizeRecord(table: SQLiteTable, record: ArrivingRecord): ArrivingRecord {
   const checked = Object.entries(checksOf.get(table) ?? {}).flatMap(([field, check]) =>
     record[field] === undefined ? [] : [[field, check(record[field])]],
   );
@@ -36,7 +36,7 @@ const CHECKS: {
   attendanceRecordsTable: { dayBucket: (value) => (isCalendarDay(value) ? value : null) },
   // These are only displayed, so they can be anything.
   auditLogTable: { beforeValue: (value) => value, afterValue: (value) => value },
-  birTerminalsTable: { birValidUntil: timeIn },
+  birTerminalsTable: { birValidUntil: readRecordTime },
   cashFundsTable: { adjustments: entries, ewalletAdjustments: entries, ewalletOpenings: entries },
   closingReportsTable: { snapshot: fields },
   customerLedgerTable: { amount: money('Amount') },
@@ -45,15 +45,15 @@ const CHECKS: {
   pendingCartsTable: { items: entries },
   posSettingsTable: {
     customLogoBase64: picture(''),
-    expenseCategories: texts,
+    expenseCategories: textsOfList,
     ewalletAccounts: entries,
     knownDevices: devicesIn,
-    birValidUntil: timeIn,
+    birValidUntil: readRecordTime,
   },
   productsTable: {
-    barcodes: texts,
-    retailBarcodes: texts,
-    wholesaleBarcodes: texts,
+    barcodes: textsOfList,
+    retailBarcodes: textsOfList,
+    wholesaleBarcodes: textsOfList,
     suppliers: (value) => (Array.isArray(value) ? value : []),
     imageUrl: picture(null),
     costPrice: money('Cost price'),
@@ -90,7 +90,7 @@ function counts(value: unknown): object {
   const isCounted = ([, count]: [string, unknown]) => {
     const { qty, countedAt } = Object(count);
     // The store server's steady clock starts from these times, so an invalid one would break it.
-    return Number.isFinite(qty) && typeof countedAt === 'number' && timeIn(countedAt) !== null;
+    return Number.isFinite(qty) && typeof countedAt === 'number' && readRecordTime(countedAt) !== null;
   };
   return Object.fromEntries(Object.entries(fields(value)).filter(isCounted));
 }

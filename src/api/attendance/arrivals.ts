@@ -1,40 +1,43 @@
 import { inArray } from 'drizzle-orm';
 import { usersTable } from '../../database/schema/index.ts';
-import { isLateOnTime } from '../../domain/attendance/greetings.ts';
+import { isSlightlyLate } from '../../domain/attendance/greetings.ts';
 import { addDays, earliest, latest } from '../../domain/dates.ts';
-import { type Arrival, arrivalAt, deductedForArrival } from '../../domain/payroll/arrivals.ts';
+import { deductedForArrival, type Punctuality, punctualityAt } from '../../domain/payroll/arrivals.ts';
 import type { PayRecords } from '../../domain/payroll/payRecords.ts';
 import type { Work } from '../frame/work.ts';
-import { findStaff, loadPayRecords, loadPayRules } from '../payroll/payRecords.ts';
+import { listStaff, loadPayRecords, loadPayRules } from '../payroll/payRecords.ts';
 import type { StoredRecord } from './clocking.ts';
 
 type ClockIn = Pick<StoredRecord, 'userId' | 'clockIn' | 'dayBucket'>;
 
 /** Adds to clock-ins when people were due and how late they came, measured like their pay. */
-export async function withArrivals<Row extends ClockIn>(work: Work, rows: readonly Row[]): Promise<(Row & Arrival)[]> {
+export async function withPunctuality<Row extends ClockIn>(
+  work: Work,
+  rows: readonly Row[],
+): Promise<(Row & Punctuality)[]> {
   if (rows.length === 0) return [];
   const recordsOf = await loadRecordsAround(work, rows);
   return rows.map((row) => {
     const ofPerson = recordsOf.get(row.userId);
-    return { ...row, ...(ofPerson ? arrivalAt(ofPerson, row.clockIn.getTime()) : NOT_DUE) };
+    return { ...row, ...(ofPerson ? punctualityAt(ofPerson, row.clockIn.getTime()) : NOT_DUE) };
   });
 }
 
 /** How late one clock-in is. If the greeting will still say "on time", it includes the minutes that payroll deducts. */
-export async function arrivalOf(work: Work, row: ClockIn): Promise<Arrival & { deductedMinutes?: number }> {
+export async function loadPunctuality(work: Work, row: ClockIn): Promise<Punctuality & { deductedMinutes?: number }> {
   const ofPerson = (await loadRecordsAround(work, [row])).get(row.userId);
   if (!ofPerson) return NOT_DUE;
   const clockIn = row.clockIn.getTime();
-  const arrival = arrivalAt(ofPerson, clockIn);
-  if (!isLateOnTime(arrival.lateBy)) return arrival;
+  const arrival = punctualityAt(ofPerson, clockIn);
+  if (!isSlightlyLate(arrival.lateBy)) return arrival;
   return { ...arrival, deductedMinutes: deductedForArrival(ofPerson, await loadPayRules(work), clockIn) || undefined };
 }
 
-const NOT_DUE: Arrival = { due: null, lateBy: null };
+const NOT_DUE: Punctuality = { due: null, lateBy: null };
 
 async function loadRecordsAround(work: Work, rows: readonly ClockIn[]): Promise<Map<number, PayRecords>> {
   const days = rows.map(({ dayBucket }) => dayBucket);
-  const staff = await findStaff(work, inArray(usersTable.id, [...new Set(rows.map(({ userId }) => userId))]));
+  const staff = await listStaff(work, inArray(usersTable.id, [...new Set(rows.map(({ userId }) => userId))]));
   const records = await loadPayRecords(work, staff, { from: addDays(earliest(...days), -1), to: latest(...days) });
   return new Map(records.map((ofPerson) => [ofPerson.person.id, ofPerson]));
 }

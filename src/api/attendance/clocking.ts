@@ -1,10 +1,10 @@
 import { and, eq, gt, isNull, lte, not, or } from 'drizzle-orm';
 import { branchesTable, attendanceRecordsTable as t, usersTable } from '../../database/schema/index.ts';
-import { type ClockedTime, leftAt, onItsDay } from '../../domain/attendance/clockedTime.ts';
+import { assignToDay, assumedClockOut, type ClockedTime } from '../../domain/attendance/clockedTime.ts';
 import { durationMinutes } from '../../domain/attendance/records.ts';
 import { formatLocalDate, todayLocalDate } from '../../domain/dates.ts';
 import { may } from '../../domain/people.ts';
-import { findRow, insertRow, loadParentSyncId, type NewRow, ofAccount, updateRow } from '../frame/changes.ts';
+import { belongsToAccount, findRow, insertRow, loadParentSyncId, type NewRow, updateRow } from '../frame/changes.ts';
 import type { RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import type { Work } from '../frame/work.ts';
@@ -22,7 +22,7 @@ export function findOpenRecord(work: Work, userId: number | undefined): Promise<
   return work.db
     .select()
     .from(t)
-    .where(and(ofAccount(work, t), eq(t.userId, userId ?? 0), isNull(t.clockOut)))
+    .where(and(belongsToAccount(work, t), eq(t.userId, userId ?? 0), isNull(t.clockOut)))
     .get();
 }
 
@@ -55,7 +55,7 @@ async function endPlanned(work: Work, userId: number, at: Date): Promise<void> {
   const planned = await work.db
     .select()
     .from(t)
-    .where(and(ofAccount(work, t), eq(t.userId, userId), isPlanned));
+    .where(and(belongsToAccount(work, t), eq(t.userId, userId), isPlanned));
   for (const record of planned) await clockOut(work, record, at);
 }
 
@@ -67,22 +67,22 @@ export async function clockOut(work: Work, { id, clockIn }: StoredRecord, at: Da
 }
 
 /** The clock-out for a record that somebody else ends: now, or earlier if the person has left the job. */
-export async function endOfOpen(work: Work, { userId, clockIn }: StoredRecord): Promise<Date> {
-  return (await endOfWhoLeft(work, await findRow(work, usersTable, userId), clockIn)) ?? new Date();
+export async function clockOutTimeFor(work: Work, { userId, clockIn }: StoredRecord): Promise<Date> {
+  return (await loadAssumedClockOut(work, await findRow(work, usersTable, userId), clockIn)) ?? new Date();
 }
 
 /**
  * The clock-out time for somebody who has left the job without clocking out. Undefined for people who work here, and
  * while the person may still be at work for the last time.
  */
-export async function endOfWhoLeft(
+export async function loadAssumedClockOut(
   work: Work,
   person: Pick<StoredUser, 'id' | 'employmentStatus'> | undefined,
   clockIn: Date,
 ): Promise<Date | undefined> {
   if (person?.employmentStatus !== 'terminated') return undefined;
   const shiftsOn = await shiftsUntil(work, person.id, formatLocalDate(clockIn));
-  const end = leftAt(clockIn.getTime(), shiftsOn, Date.now());
+  const end = assumedClockOut(clockIn.getTime(), shiftsOn, Date.now());
   return end === null ? undefined : new Date(end);
 }
 
@@ -90,9 +90,9 @@ export async function endOfWhoLeft(
  * Ends the open record of somebody who had left without clocking out and now comes back. Otherwise they would seem to
  * be at work since then.
  */
-export async function endBeforeReturn(work: Work, person: StoredUser): Promise<void> {
+export async function endOpenRecordOnReturn(work: Work, person: StoredUser): Promise<void> {
   const open = await findOpenRecord(work, person.id);
-  const end = open && (await endOfWhoLeft(work, person, open.clockIn));
+  const end = open && (await loadAssumedClockOut(work, person, open.clockIn));
   if (end) await clockOut(work, open, end);
 }
 
@@ -103,12 +103,12 @@ export async function refuseClosedDay(work: Work, userId: number): Promise<void>
   const closed = await work.db
     .select()
     .from(t)
-    .where(and(ofAccount(work, t), eq(t.userId, userId), t.dayClosed, or(eq(t.dayBucket, today), isPaidNow)));
+    .where(and(belongsToAccount(work, t), eq(t.userId, userId), t.dayClosed, or(eq(t.dayBucket, today), isPaidNow)));
   if (closed.length === 0) return;
   // If last night's shift ended this morning and was closed, the person can still come for the next one.
   const shiftsOn = await shiftsUntil(work, userId, today);
   const isClosed = (record: StoredRecord) =>
-    record.clockOut! > now || onItsDay(clockedTime(record), shiftsOn).day === today;
+    record.clockOut! > now || assignToDay(clockedTime(record), shiftsOn).day === today;
   if (closed.some(isClosed)) {
     refuse(
       403,

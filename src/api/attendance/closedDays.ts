@@ -3,12 +3,12 @@ import { attendanceRecordsTable as t } from '../../database/schema/index.ts';
 import { scheduledEnd } from '../../domain/attendance/clockedTime.ts';
 import { type AttendanceRecord, durationMinutes, isFinalDay } from '../../domain/attendance/records.ts';
 import { isCalendarDay } from '../../domain/dates.ts';
-import { ofAccount, updateRow, updateRows } from '../frame/changes.ts';
+import { belongsToAccount, updateRow, updateRows } from '../frame/changes.ts';
 import { requireRight } from '../frame/guards.ts';
 import type { Body } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
-import { clockedTime, endOfOpen } from './clocking.ts';
+import { clockedTime, clockOutTimeFor } from './clocking.ts';
 import { shiftsUntil } from './schedulesOf.ts';
 
 /** Closes a person's day that is paid before it has ended. Nothing can be added to it any more. */
@@ -26,13 +26,14 @@ closedDays.post('/close-day', requireRight('runPayroll'), async (req, res) => {
   const stored = await req.db
     .select()
     .from(t)
-    .where(and(ofAccount(req, t), isOfDay));
+    .where(and(belongsToAccount(req, t), isOfDay));
   if (stored.length === 0) refuse(404, 'No attendance found for this employee on this date — nothing to close.');
   const { userId: closerId, userName: closerName } = req.session;
   const open = stored.find(({ clockOut }) => !clockOut);
   if (open) {
     const time = clockedTime(open);
-    const clockOut = scheduledEnd(time, await shiftsUntil(req, userId, date)) ?? (await endOfOpen(req, open)).getTime();
+    const clockOut =
+      scheduledEnd(time, await shiftsUntil(req, userId, date)) ?? (await clockOutTimeFor(req, open)).getTime();
     await updateRow(req, t, open.id, {
       clockOut: new Date(clockOut),
       durationMinutes: durationMinutes(time.clockIn, clockOut),

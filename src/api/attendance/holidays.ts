@@ -8,15 +8,15 @@ import {
   RECURRENCE_VALUES,
 } from '../../domain/attendance/holidays.ts';
 import { isCalendarDay } from '../../domain/dates.ts';
-import { deleteRow, findRow, ofAccount, updateRow } from '../frame/changes.ts';
-import { type FieldReader, isNumeric, known, oneOf, optionalText, readFields } from '../frame/fields.ts';
+import { belongsToAccount, deleteRow, findRow, updateRow } from '../frame/changes.ts';
+import { type FieldReader, isNumeric, knownChoice, oneOf, optionalText, readFields } from '../frame/fields.ts';
 import { requireRight } from '../frame/guards.ts';
 import { insertOrCorrect } from '../frame/once.ts';
 import { pathId } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
-import { changedName, newName, someChanges } from './lists.ts';
+import { changedName, newName, requireChanges } from './lists.ts';
 
 /** Days on which work is paid better. */
 export const holidays = Router();
@@ -24,7 +24,7 @@ export const holidays = Router();
 const NOT_FOUND = 'Holiday not found';
 
 holidays.get('/', async (req, res) => {
-  res.json<Holiday[]>(await req.db.select().from(t).where(ofAccount(req, t)).orderBy(asc(t.date), asc(t.id)));
+  res.json<Holiday[]>(await req.db.select().from(t).where(belongsToAccount(req, t)).orderBy(asc(t.date), asc(t.id)));
 });
 
 holidays.post('/', requireRight('runPayroll'), async (req, res) => {
@@ -41,7 +41,7 @@ holidays.post('/', requireRight('runPayroll'), async (req, res) => {
 
 holidays.put('/:id', requireRight('runPayroll'), async (req, res) => {
   const { id } = (await findRow(req, t, pathId(req))) ?? refuse(404, NOT_FOUND);
-  const changes = someChanges({
+  const changes = requireChanges({
     ...readFields(req.body, fields),
     ...(await requestedBranch(req, req.body.branchId)),
   });
@@ -56,7 +56,7 @@ holidays.delete('/:id', requireRight('runPayroll'), async (req, res) => {
 const details = {
   description: (value: unknown) => optionalText(value)?.slice(0, MAX_HOLIDAY_DESCRIPTION) ?? null,
   recurrence: oneOf(...RECURRENCE_VALUES),
-  isActive: known([true, false]),
+  isActive: knownChoice([true, false]),
 };
 
 const fields = {

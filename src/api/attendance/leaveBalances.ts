@@ -9,8 +9,8 @@ import {
 } from '../../domain/attendance/leave.ts';
 import { instantOn } from '../../domain/dates.ts';
 import { assertUserInScope, scopedBranchIds, scopedUserId } from '../frame/branchScope.ts';
-import { findRow, findSent, insertRow, ofAccount } from '../frame/changes.ts';
-import { isNumeric, known, optionalText } from '../frame/fields.ts';
+import { belongsToAccount, findBySyncId, findRow, insertRow } from '../frame/changes.ts';
+import { isNumeric, knownChoice, optionalText } from '../frame/fields.ts';
 import { requireAuthenticated, requireRight } from '../frame/guards.ts';
 import { queryText, type RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
@@ -18,7 +18,7 @@ import { Router } from '../frame/router.ts';
 import { realCast } from '../frame/sql.ts';
 import type { Work } from '../frame/work.ts';
 import { requestedUserId } from '../store/staffForm.ts';
-import { ofPerson } from '../store/staffTravel.ts';
+import { withPersonSyncId } from '../store/staffTravel.ts';
 import { displayName } from './clocking.ts';
 
 /** The paid leave that people have left. */
@@ -48,13 +48,13 @@ leaveBalances.post('/adjust', requireRight('seePay'), async (req, res) => {
   const entry = {
     userId,
     syncId: optionalText(syncId) ?? undefined,
-    type: known(['grant', 'adjustment'])(type) ?? 'adjustment',
+    type: knownChoice(['grant', 'adjustment'])(type) ?? 'adjustment',
     days: String(Number(days)),
     note: optionalText(note)?.slice(0, MAX_LEAVE_NOTE) ?? null,
     createdBy: req.session.userId,
     createdByName: req.session.userName,
   } as const;
-  const ledgerRow = (await findSent(req, t, syncId)) ?? (await insertRow(req, t, entry, ofPerson(req)));
+  const ledgerRow = (await findBySyncId(req, t, syncId)) ?? (await insertRow(req, t, entry, withPersonSyncId(req)));
   const balance = await computeLeaveBalance(req, userId);
   res.status(201).json<{ ledgerRow: LeaveLedgerEntry; balance: LeaveBalance }>({ ledgerRow, balance });
 });
@@ -71,12 +71,12 @@ async function allBalances(req: RouteRequest): Promise<LeaveBalance[]> {
   const staff = await req.db
     .select()
     .from(u)
-    .where(and(ofAccount(req, u), u.active, isSeen))
+    .where(and(belongsToAccount(req, u), u.active, isSeen))
     .orderBy(asc(u.createdAt), asc(u.id));
   const sums = await req.db
     .select({ userId: t.userId, days: ledgerSum })
     .from(t)
-    .where(ofAccount(req, t))
+    .where(belongsToAccount(req, t))
     .groupBy(t.userId);
   const ledgers = new Map(sums.map(({ userId, days }) => [userId, days]));
   const rules = await leaveRules(req);
@@ -91,7 +91,7 @@ export async function computeLeaveBalance(work: Work, userId: number): Promise<L
   const ledger = await work.db
     .select({ days: ledgerSum })
     .from(t)
-    .where(and(ofAccount(work, t), eq(t.userId, userId)))
+    .where(and(belongsToAccount(work, t), eq(t.userId, userId)))
     .get();
   return leaveBalance(userId, person ? startOfService(person) : null, ledger?.days ?? 0, await leaveRules(work));
 }
@@ -108,7 +108,7 @@ async function leaveRules(work: Work): Promise<LeaveRules> {
   const settings = await work.db
     .select({ daysPerYear: leaveAccrualDaysPerYear, minServiceMonths: leaveAccrualMinServiceMonths })
     .from(posSettingsTable)
-    .where(ofAccount(work, posSettingsTable))
+    .where(belongsToAccount(work, posSettingsTable))
     .get();
   return settings ?? { daysPerYear: 5, minServiceMonths: 12 };
 }

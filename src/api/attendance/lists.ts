@@ -1,5 +1,5 @@
 import { type departmentsTable, positionsTable } from '../../database/schema/index.ts';
-import { ofAccount } from '../frame/changes.ts';
+import { belongsToAccount } from '../frame/changes.ts';
 import { optionalText } from '../frame/fields.ts';
 import { refuse } from '../frame/response.ts';
 import type { Work } from '../frame/work.ts';
@@ -20,7 +20,7 @@ export const changedName = (longest: number) => (value: unknown) => {
 };
 
 /** The changes of an edit. Refuses one that changes nothing. */
-export function someChanges<T extends object>(changes: T): T {
+export function requireChanges<T extends object>(changes: T): T {
   return Object.keys(changes).length > 0 ? changes : refuse(400, 'Nothing to update');
 }
 
@@ -31,7 +31,7 @@ export async function refuseTakenName(
   name: string | undefined,
   id?: number,
 ): Promise<void> {
-  const entries = await work.db.select({ id: t.id, name: t.name }).from(t).where(ofAccount(work, t));
+  const entries = await work.db.select({ id: t.id, name: t.name }).from(t).where(belongsToAccount(work, t));
   if (entries.some((entry) => entry.id !== id && entry.name.toLowerCase() === name?.toLowerCase())) {
     refuse(409, `A ${t === positionsTable ? 'position' : 'department'} with this name already exists.`);
   }

@@ -7,15 +7,23 @@ import {
   type Position,
   type PositionForm,
 } from '../../domain/attendance/positions.ts';
-import { announceTable, deleteRow, findRow, findSent, insertRows, ofAccount, updateRow } from '../frame/changes.ts';
-import { type FieldReader, isTrue, known, oneOf, readFields } from '../frame/fields.ts';
+import {
+  announceTable,
+  belongsToAccount,
+  deleteRow,
+  findBySyncId,
+  findRow,
+  insertRows,
+  updateRow,
+} from '../frame/changes.ts';
+import { type FieldReader, isTrue, knownChoice, oneOf, readFields } from '../frame/fields.ts';
 import { requireRight } from '../frame/guards.ts';
 import { insertOrCorrect } from '../frame/once.ts';
 import { pathId } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
-import { changedName, newName, refuseTakenName, someChanges } from './lists.ts';
+import { changedName, newName, refuseTakenName, requireChanges } from './lists.ts';
 
 /** Job titles, and what they allow. */
 export const positions = Router();
@@ -24,7 +32,9 @@ const NOT_FOUND = 'Position not found';
 
 positions.get('/', async (req, res) => {
   await ensureDefaultPositions(req);
-  res.json<Position[]>(await req.db.select().from(t).where(ofAccount(req, t)).orderBy(asc(t.isDefault), asc(t.name)));
+  res.json<Position[]>(
+    await req.db.select().from(t).where(belongsToAccount(req, t)).orderBy(asc(t.isDefault), asc(t.name)),
+  );
 });
 
 positions.post('/', requireRight('runTheStore'), async (req, res) => {
@@ -34,13 +44,16 @@ positions.post('/', requireRight('runTheStore'), async (req, res) => {
     accessLevel: readAccessLevel(String(accessLevel).trim(), 'accessLevel'),
     canSell: isTrue(canSell),
   };
-  await refuseTakenName(req, t, position.name, (await findSent(req, t, syncId))?.id);
+  await refuseTakenName(req, t, position.name, (await findBySyncId(req, t, syncId))?.id);
   res.status(201).json<Position>(await insertOrCorrect(req, t, syncId, position));
 });
 
 positions.put('/:id', requireRight('runTheStore'), async (req, res) => {
   const { id, isDefault } = (await findRow(req, t, pathId(req))) ?? refuse(404, NOT_FOUND);
-  const changes = someChanges({ ...(!isDefault && readFields(req.body, titleFields)), ...readFields(req.body, flags) });
+  const changes = requireChanges({
+    ...(!isDefault && readFields(req.body, titleFields)),
+    ...readFields(req.body, flags),
+  });
   await refuseTakenName(req, t, changes.name, id);
   res.json<Position>((await updateRow(req, t, id, changes))!);
 });
@@ -60,7 +73,7 @@ const titleFields = {
   name: changedName(MAX_POSITION_NAME),
   accessLevel: (value: unknown, key: string) => (typeof value === 'string' ? readAccessLevel(value, key) : undefined),
 };
-const flags = { canSell: known([true, false]), isActive: known([true, false]) } satisfies Record<
+const flags = { canSell: knownChoice([true, false]), isActive: knownChoice([true, false]) } satisfies Record<
   Exclude<keyof PositionForm, keyof typeof titleFields>,
   FieldReader
 >;
@@ -91,7 +104,7 @@ async function ensureDefaultPositions(work: Work): Promise<void> {
  * the default.
  */
 async function missingDefaults(work: Work) {
-  const stored = await work.db.select({ name: t.name }).from(t).where(ofAccount(work, t));
+  const stored = await work.db.select({ name: t.name }).from(t).where(belongsToAccount(work, t));
   const names = new Set(stored.map(({ name }) => name.toLowerCase()));
   return DEFAULT_POSITIONS.filter(({ name }) => !names.has(name.toLowerCase()));
 }
@@ -101,6 +114,6 @@ function staffWithoutPosition(work: Work) {
   return work.db
     .select({ id: usersTable.id, positionId: t.id })
     .from(usersTable)
-    .innerJoin(t, and(ofAccount(work, t), t.isDefault, sql`lower(${t.name}) = ${usersTable.role}`))
-    .where(and(ofAccount(work, usersTable), isNull(usersTable.positionId)));
+    .innerJoin(t, and(belongsToAccount(work, t), t.isDefault, sql`lower(${t.name}) = ${usersTable.role}`))
+    .where(and(belongsToAccount(work, usersTable), isNull(usersTable.positionId)));
 }

@@ -3,20 +3,20 @@ import { leaveLedgerTable, attendanceRequestsTable as t, usersTable } from '../.
 import type { WorkingHours } from '../../domain/attendance/schedules.ts';
 import { hoursForDayClose, isDayOff } from '../../domain/attendance/workingHours.ts';
 import { datesInRange } from '../../domain/period.ts';
-import { findSent, insertRows, loadParentSyncId, type NewRow, ofAccount } from '../frame/changes.ts';
+import { belongsToAccount, findBySyncId, insertRows, loadParentSyncId, type NewRow } from '../frame/changes.ts';
 import { refuse } from '../frame/response.ts';
 import type { Work } from '../frame/work.ts';
-import { ofPerson } from '../store/staffTravel.ts';
+import { withPersonSyncId } from '../store/staffTravel.ts';
 import { computeLeaveBalance } from './leaveBalances.ts';
 import type { StoredRequest } from './requestTravel.ts';
 import { saveOverride } from './scheduleOverrides.ts';
-import { findOverride, schedulesOf } from './schedulesOf.ts';
+import { findOverride, loadSchedules } from './schedulesOf.ts';
 
 /**
  * Applies an approved request. Overtime and offset hours need nothing here: payroll and the schedule lock read them
  * from the request.
  */
-export async function takeEffect(work: Work, request: StoredRequest): Promise<void> {
+export async function applyApprovedRequest(work: Work, request: StoredRequest): Promise<void> {
   if (request.type === 'schedule_change') await changeSchedule(work, request);
   if (request.type === 'shift_swap') await swapShifts(work, request);
   if (request.type === 'leave') await grantLeave(work, request);
@@ -77,7 +77,7 @@ async function isSwapped(
   const approved = await work.db
     .select({ createdAt: t.createdAt, decidedAt: t.decidedAt })
     .from(t)
-    .where(and(ofAccount(work, t), eq(t.type, 'shift_swap'), eq(t.status, 'approved'), isSame))
+    .where(and(belongsToAccount(work, t), eq(t.type, 'shift_swap'), eq(t.status, 'approved'), isSame))
     .orderBy(asc(t.decidedAt));
   // Some of the approved requests changed nothing either, because they were filed before an earlier approval.
   let swappedAt = new Date(0);
@@ -91,7 +91,7 @@ type Pair<T> = readonly [T, T];
 
 async function isAnyOff(work: Work, people: Pair<number>, days: Pair<string>): Promise<boolean> {
   for (const person of people) {
-    for (const day of days) if (isDayOff(day, await schedulesOf(work, person, day))) return true;
+    for (const day of days) if (isDayOff(day, await loadSchedules(work, person, day))) return true;
   }
   return false;
 }
@@ -104,7 +104,7 @@ async function exchangeHours(work: Work, [one, other]: Pair<number>, [day, other
 }
 
 async function hoursOf(work: Work, userId: number, day: string): Promise<WorkingHours> {
-  const hours = hoursForDayClose(day, await schedulesOf(work, userId, day));
+  const hours = hoursForDayClose(day, await loadSchedules(work, userId, day));
   const { morningClockIn, morningClockOut, afternoonClockIn, afternoonClockOut } = hours;
   return { morningClockIn, morningClockOut, afternoonClockIn, afternoonClockOut };
 }
@@ -136,7 +136,7 @@ async function takeOffBalance(work: Work, request: StoredRequest, dates: readonl
     const name = `leave ${person ?? userId} ${date}`;
     // If the day was taken off before but is no longer leave, somebody has added it to the balance again. So it is
     // taken off once more.
-    const isTakenAnew = await findSent(work, leaveLedgerTable, name);
+    const isTakenAnew = await findBySyncId(work, leaveLedgerTable, name);
     taken.push({ ...usage, syncId: isTakenAnew ? `${name} ${request.syncId ?? request.id}` : name });
   }
   const { balance } = await computeLeaveBalance(work, userId);
@@ -146,5 +146,5 @@ async function takeOffBalance(work: Work, request: StoredRequest, dates: readonl
       `Cannot approve: requester's paid leave balance (${balance} days) is no longer enough for this ${taken.length}-day request. Approve as unpaid, or have the requester file a shorter range.`,
     );
   }
-  await insertRows(work, leaveLedgerTable, taken, ofPerson(work));
+  await insertRows(work, leaveLedgerTable, taken, withPersonSyncId(work));
 }

@@ -4,7 +4,7 @@ import { isCalendarDay } from '../../domain/dates.ts';
 import { countOf } from '../../domain/numbers.ts';
 import { datesInRange } from '../../domain/period.ts';
 import { findRow } from '../frame/changes.ts';
-import { known } from '../frame/fields.ts';
+import { knownChoice } from '../frame/fields.ts';
 import type { Body, RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { computeLeaveBalance } from './leaveBalances.ts';
@@ -37,7 +37,7 @@ type Details = Partial<Pick<StoredRequest, keyof typeof NOTHING>>;
 const detailsOf: Record<Subject['type'], (req: RouteRequest, subject: Subject) => Details | Promise<Details>> = {
   overtime: ({ body }) => ({
     hoursDecimal: readHoursWorked(body),
-    otMode: known(OVERTIME_MODES)(body.otMode ?? 'post') ?? refuse(400, "otMode must be 'pre' or 'post'"),
+    otMode: knownChoice(OVERTIME_MODES)(body.otMode ?? 'post') ?? refuse(400, "otMode must be 'pre' or 'post'"),
     otMultiplier: readMultiplier(body.otMultiplier),
   }),
 
@@ -75,7 +75,8 @@ const detailsOf: Record<Subject['type'], (req: RouteRequest, subject: Subject) =
     const endDate = req.body.endDate || targetDate;
     if (!isCalendarDay(endDate)) refuse(400, 'endDate must be YYYY-MM-DD');
     if (endDate < targetDate) refuse(400, 'endDate cannot be before targetDate');
-    const leaveKind = known(LEAVE_KINDS)(req.body.leaveKind) ?? refuse(400, "leaveKind must be 'paid' or 'unpaid'");
+    const leaveKind =
+      knownChoice(LEAVE_KINDS)(req.body.leaveKind) ?? refuse(400, "leaveKind must be 'paid' or 'unpaid'");
     if (leaveKind === 'paid') {
       const { length } = datesInRange(targetDate, endDate);
       const { balance } = await computeLeaveBalance(req, requesterUserId);

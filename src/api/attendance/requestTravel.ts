@@ -1,11 +1,11 @@
 import { type attendanceRequestsTable, usersTable } from '../../database/schema/index.ts';
-import { loadParentSyncId, type Travel } from '../frame/changes.ts';
+import { loadParentSyncId, type SyncOptions } from '../frame/changes.ts';
 import type { Work } from '../frame/work.ts';
 
 export type StoredRequest = typeof attendanceRequestsTable.$inferSelect;
 
 /** Sends a request to other devices, with the sync ids of the up to three people whom it names. */
-export function ofPeople(work: Work): Travel<typeof attendanceRequestsTable> {
+export function withPeopleSyncIds(work: Work): SyncOptions<typeof attendanceRequestsTable> {
   return {
     payload: async (request) => ({
       ...request,
@@ -20,4 +20,6 @@ export function ofPeople(work: Work): Travel<typeof attendanceRequestsTable> {
  * Sends the status with a cancelled request. The store server needs it to see whether the request was approved in the
  * meantime.
  */
-export const whatWasCancelled: Travel<typeof attendanceRequestsTable> = { payload: ({ status }) => ({ status }) };
+export const cancelledRequestSync: SyncOptions<typeof attendanceRequestsTable> = {
+  payload: ({ status }) => ({ status }),
+};

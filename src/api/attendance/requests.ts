@@ -4,8 +4,8 @@ import { type AttendanceRequest, MAX_REQUEST_TEXT, mayDecide, VALID_TYPES } from
 import { isCalendarDay } from '../../domain/dates.ts';
 import { may } from '../../domain/people.ts';
 import { assertUserInScope, scopedBranchIds, scopedUserId } from '../frame/branchScope.ts';
-import { deleteRow, findRow, findSent, insertRow, ofAccount, updateRow } from '../frame/changes.ts';
-import { isDay, known, optionalText, refuseUnseen } from '../frame/fields.ts';
+import { belongsToAccount, deleteRow, findBySyncId, findRow, insertRow, updateRow } from '../frame/changes.ts';
+import { isDay, knownChoice, optionalText, refuseUnseen } from '../frame/fields.ts';
 import { requireAuthenticated, requireRight } from '../frame/guards.ts';
 import { longReadUnless } from '../frame/longRead.ts';
 import { pathId, queryNumber, queryText, type RouteRequest } from '../frame/request.ts';
@@ -13,9 +13,9 @@ import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import { shopTime } from '../frame/shopTime.ts';
 import { requestedUserId } from '../store/staffForm.ts';
-import { takeEffect } from './requestEffects.ts';
+import { applyApprovedRequest } from './requestEffects.ts';
 import { readDetails } from './requestForm.ts';
-import { ofPeople, type StoredRequest, whatWasCancelled } from './requestTravel.ts';
+import { cancelledRequestSync, type StoredRequest, withPeopleSyncIds } from './requestTravel.ts';
 
 /** What staff ask for: overtime, other hours, a swap, leave. Anybody may file for a co-worker. */
 export const attendanceRequests = Router();
@@ -26,15 +26,15 @@ const CHANGED = 'This request has changed. Check it, then try again.';
 
 attendanceRequests.get('/', requireAuthenticated(), longReadUnless(isShort), async (req, res) => {
   const { from, to } = req.query;
-  const statuses = listIn(req, 'status').flatMap((status) => known(t.status.enumValues)(status) ?? []);
-  const types = listIn(req, 'type').flatMap((type) => known(VALID_TYPES)(type) ?? []);
+  const statuses = listIn(req, 'status').flatMap((status) => knownChoice(t.status.enumValues)(status) ?? []);
+  const types = listIn(req, 'type').flatMap((type) => knownChoice(VALID_TYPES)(type) ?? []);
   const newest = req.db
     .select()
     .from(t)
     .where(
       and(
-        ofAccount(req, t),
-        await isSeenBy(req),
+        belongsToAccount(req, t),
+        await visibleRequests(req),
         listIn(req, 'status').length > 0 ? inArray(t.status, statuses) : undefined,
         types.length > 0 ? inArray(t.type, types) : undefined,
         isDay(from) ? gte(t.targetDate, from) : undefined,
@@ -52,7 +52,7 @@ function isShort(req: RouteRequest): boolean {
 
 attendanceRequests.post('/', requireAuthenticated(), async (req, res) => {
   const { body } = req;
-  const type = known(VALID_TYPES)(body.type) ?? refuse(400, `type must be one of: ${VALID_TYPES.join(', ')}`);
+  const type = knownChoice(VALID_TYPES)(body.type) ?? refuse(400, `type must be one of: ${VALID_TYPES.join(', ')}`);
   const targetDate = readTargetDate(body.targetDate);
   const requesterUserId = requestedUserId({ userId: body.userId ?? req.session.userId });
   if (!(await findRow(req, u, requesterUserId))) refuse(400, 'userId not found in this account');
@@ -64,13 +64,13 @@ attendanceRequests.post('/', requireAuthenticated(), async (req, res) => {
     reason: shortText(body.reason),
   };
   const syncId = optionalText(body.syncId) ?? undefined;
-  const sent = await findSent(req, t, syncId);
+  const sent = await findBySyncId(req, t, syncId);
   if (sent && sent.status !== 'pending') return res.status(201).json<AttendanceRequest>(sent);
   const stored = sent
     ? // A retry also saves what was corrected since the first try.
-      (await updateRow(req, t, sent.id, request, ofPeople(req)))!
+      (await updateRow(req, t, sent.id, request, withPeopleSyncIds(req)))!
     : // By the shop's clock, because shift swaps compare this time with other approvals.
-      await insertRow(req, t, { syncId, ...request, createdAt: new Date(shopTime(req)) }, ofPeople(req));
+      await insertRow(req, t, { syncId, ...request, createdAt: new Date(shopTime(req)) }, withPeopleSyncIds(req));
   return res.status(201).json<AttendanceRequest>(stored);
 });
 
@@ -84,7 +84,7 @@ attendanceRequests.patch('/:id', requireAuthenticated(), async (req, res) => {
     ...(await readDetails(req, { type, requesterUserId, targetDate })),
     reason: typeof req.body.reason === 'string' ? shortText(req.body.reason) : reason,
   };
-  res.json<AttendanceRequest>((await updateRow(req, t, id, changes, ofPeople(req)))!);
+  res.json<AttendanceRequest>((await updateRow(req, t, id, changes, withPeopleSyncIds(req)))!);
 });
 
 /** Deletes a request. If it was approved, what it has changed stays as it is. */
@@ -92,7 +92,7 @@ attendanceRequests.delete('/:id', requireAuthenticated(), async (req, res) => {
   const { id, status, updatedAt } = await readAccessible(req);
   if (status !== 'pending' && !may(req.session.userRole, 'runPayroll')) refuse(409, 'Cannot cancel a decided request');
   refuseUnseen(updatedAt, req.body.shownAt, CHANGED);
-  await deleteRow(req, t, id, whatWasCancelled);
+  await deleteRow(req, t, id, cancelledRequestSync);
   res.json({ ok: true });
 });
 
@@ -105,14 +105,14 @@ attendanceRequests.post('/:id/decide', requireRight('decideRequests'), async (re
   if (!(await isInScope(req, request))) refuse(403, "You do not have access to this staff member's requests.");
   refuseUnseen(request.updatedAt, req.body.shownAt, CHANGED);
   const isApproved = req.body.approve === true;
-  if (isApproved) await takeEffect(req, request);
+  if (isApproved) await applyApprovedRequest(req, request);
   const decision = {
     status: isApproved ? ('approved' as const) : ('rejected' as const),
     approvedByUserId: userId,
     decidedAt: new Date(shopTime(req)),
     decisionNotes: shortText(req.body.decisionNotes),
   };
-  res.json<AttendanceRequest>((await updateRow(req, t, request.id, decision, ofPeople(req)))!);
+  res.json<AttendanceRequest>((await updateRow(req, t, request.id, decision, withPeopleSyncIds(req)))!);
 });
 
 const readTargetDate = (date: unknown) => (isCalendarDay(date) ? date : refuse(400, 'targetDate must be YYYY-MM-DD'));
@@ -131,7 +131,7 @@ const isOverseer = (req: RouteRequest) => scopedUserId(req, null) === null;
  * SQL: the requests that a caller may see: their own, and for overseers those of all staff or of the staff of their
  * branches.
  */
-export async function isSeenBy(req: RouteRequest): Promise<SQL | undefined> {
+export async function visibleRequests(req: RouteRequest): Promise<SQL | undefined> {
   const isOwn = eq(t.requesterUserId, req.session.userId ?? 0);
   if (!isOverseer(req)) return isOwn;
   const branchIds = await scopedBranchIds(req);
@@ -139,7 +139,7 @@ export async function isSeenBy(req: RouteRequest): Promise<SQL | undefined> {
   const staff = req.db
     .select({ id: u.id })
     .from(u)
-    .where(and(ofAccount(req, u), inArray(u.branchId, branchIds)));
+    .where(and(belongsToAccount(req, u), inArray(u.branchId, branchIds)));
   return or(isOwn, inArray(t.requesterUserId, staff));
 }
 

@@ -1,16 +1,22 @@
 import { and, eq, inArray } from 'drizzle-orm';
 import { attendanceRequestsTable, posSettingsTable } from '../../database/schema/index.ts';
 import type { ScheduleLockStatus } from '../../domain/attendance/schedules.ts';
-import { DAY, dayShifts, describeShifts, isNearShift, minuteOfDay } from '../../domain/attendance/shifts.ts';
+import {
+  dayShifts,
+  describeShifts,
+  isNearShift,
+  MINUTES_PER_DAY,
+  minuteOfDay,
+} from '../../domain/attendance/shifts.ts';
 import { hoursForScheduleLock } from '../../domain/attendance/workingHours.ts';
 import { addDays, isCalendarDay } from '../../domain/dates.ts';
 import { sum } from '../../domain/numbers.ts';
 import { may } from '../../domain/people.ts';
-import { ofAccount } from '../frame/changes.ts';
+import { belongsToAccount } from '../frame/changes.ts';
 import { requireRight } from '../frame/guards.ts';
 import { queryText, type RouteRequest } from '../frame/request.ts';
 import { Router } from '../frame/router.ts';
-import { schedulesOf } from './schedulesOf.ts';
+import { loadSchedules } from './schedulesOf.ts';
 
 /** If the shop wants it, locks the screens for staff outside their hours. */
 export const scheduleLock = Router();
@@ -26,7 +32,7 @@ async function checkLock(req: RouteRequest): Promise<ScheduleLockStatus> {
   if (!userId || may(userRole, 'runPayroll') || !isCalendarDay(day) || minute === null || !(await isLockOn(req))) {
     return { locked: false };
   }
-  const hoursOn = async (day: string) => hoursForScheduleLock(day, await schedulesOf(req, userId, day));
+  const hoursOn = async (day: string) => hoursForScheduleLock(day, await loadSchedules(req, userId, day));
   const [yesterday, tomorrow] = [addDays(day, -1), addDays(day, 1)];
   const approved = await approvedRequests(req, userId, [yesterday, day]);
   const overtime = sum(approved, (request) => (request.day === yesterday ? Number(request.hours) * 60 : 0));
@@ -34,8 +40,8 @@ async function checkLock(req: RouteRequest): Promise<ScheduleLockStatus> {
   const isOpen =
     isNearShift(await shiftsOn(day), minute) ||
     // Last night's shift may still run, and its overtime after it.
-    isNearShift(await shiftsOn(yesterday), minute + DAY, overtime) ||
-    isNearShift(await shiftsOn(tomorrow), minute - DAY) ||
+    isNearShift(await shiftsOn(yesterday), minute + MINUTES_PER_DAY, overtime) ||
+    isNearShift(await shiftsOn(tomorrow), minute - MINUTES_PER_DAY) ||
     // With an approved request for the day, other hours are allowed.
     approved.some((request) => request.day === day);
   return isOpen ? { locked: false } : { locked: true, scheduleWindow: describeShifts(await hoursOn(day)) };
@@ -46,7 +52,7 @@ async function isLockOn(req: RouteRequest): Promise<boolean> {
   const settings = await req.db
     .select({ scheduleLockEnabled })
     .from(posSettingsTable)
-    .where(ofAccount(req, posSettingsTable))
+    .where(belongsToAccount(req, posSettingsTable))
     .get();
   return settings?.scheduleLockEnabled ?? false;
 }
@@ -57,5 +63,5 @@ function approvedRequests(req: RouteRequest, userId: number, days: string[]) {
   return req.db
     .select({ day: t.targetDate, hours: t.hoursDecimal })
     .from(t)
-    .where(and(ofAccount(req, t), isApproved));
+    .where(and(belongsToAccount(req, t), isApproved));
 }

@@ -3,7 +3,7 @@ import { userScheduleOverridesTable as t, usersTable } from '../../database/sche
 import type { UserScheduleOverride } from '../../domain/attendance/requests.ts';
 import { isCalendarDay } from '../../domain/dates.ts';
 import { scopedUserId } from '../frame/branchScope.ts';
-import { deleteRow, findRow, insertRow, ofAccount, updateRow } from '../frame/changes.ts';
+import { belongsToAccount, deleteRow, findRow, insertRow, updateRow } from '../frame/changes.ts';
 import { isDay, readFields } from '../frame/fields.ts';
 import { requireAuthenticated, requireRight } from '../frame/guards.ts';
 import { pathId, queryNumber } from '../frame/request.ts';
@@ -11,7 +11,7 @@ import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
 import { requestedUserId } from '../store/staffForm.ts';
-import { ofPerson } from '../store/staffTravel.ts';
+import { withPersonSyncId } from '../store/staffTravel.ts';
 import { findOverride } from './schedulesOf.ts';
 import { hourFields } from './userSchedules.ts';
 
@@ -29,7 +29,7 @@ scheduleOverrides.get('/', requireAuthenticated(), async (req, res) => {
   const overrides = req.db
     .select()
     .from(t)
-    .where(and(ofAccount(req, t), isWanted));
+    .where(and(belongsToAccount(req, t), isWanted));
   res.json<UserScheduleOverride[]>(await overrides.orderBy(asc(t.date)));
 });
 
@@ -58,7 +58,8 @@ export async function saveOverride(
   changes: Partial<Omit<UserScheduleOverride, 'id' | 'userId' | 'date'>>,
 ) {
   const stored = await findOverride(work, userId, date);
-  if (!stored) return { isNew: true, override: await insertRow(work, t, { userId, date, ...changes }, ofPerson(work)) };
+  if (!stored)
+    return { isNew: true, override: await insertRow(work, t, { userId, date, ...changes }, withPersonSyncId(work)) };
   if (Object.keys(changes).length === 0) return { isNew: false, override: stored };
-  return { isNew: false, override: (await updateRow(work, t, stored.id, changes, ofPerson(work)))! };
+  return { isNew: false, override: (await updateRow(work, t, stored.id, changes, withPersonSyncId(work)))! };
 }

@@ -3,18 +3,18 @@ import { userScheduleOverridesTable as o, userSchedulesTable as s, usersTable } 
 import { type DayShifts, dayShifts } from '../../domain/attendance/shifts.ts';
 import { hoursForDayClose, type Schedules } from '../../domain/attendance/workingHours.ts';
 import { addDays } from '../../domain/dates.ts';
-import { findRow, ofAccount } from '../frame/changes.ts';
+import { belongsToAccount, findRow } from '../frame/changes.ts';
 import type { Work } from '../frame/work.ts';
 
 /**
- * Loads everything that says when somebody works on a day: `hoursForScheduleLock(day, await schedulesOf(work, userId,
+ * Loads everything that says when somebody works on a day: `hoursForScheduleLock(day, await loadSchedules(work, userId,
  * day))`.
  */
-export async function schedulesOf(work: Work, userId: number, day: string): Promise<Schedules> {
+export async function loadSchedules(work: Work, userId: number, day: string): Promise<Schedules> {
   const weekly = work.db
     .select()
     .from(s)
-    .where(and(ofAccount(work, s), eq(s.userId, userId)))
+    .where(and(belongsToAccount(work, s), eq(s.userId, userId)))
     .orderBy(asc(s.slot));
   return {
     override: await findOverride(work, userId, day),
@@ -39,7 +39,7 @@ export function shiftsAround(work: Work, userId: number, day: string): Promise<(
 async function shiftsOf(work: Work, userId: number, days: string[]): Promise<(day: string) => DayShifts> {
   const shifts = new Map<string, DayShifts>();
   for (const each of days) {
-    shifts.set(each, dayShifts(hoursForDayClose(each, await schedulesOf(work, userId, each))));
+    shifts.set(each, dayShifts(hoursForDayClose(each, await loadSchedules(work, userId, each))));
   }
   return (day) => shifts.get(day) ?? { morning: null, afternoon: null };
 }
@@ -48,6 +48,6 @@ export function findOverride(work: Work, userId: number, day: string) {
   return work.db
     .select()
     .from(o)
-    .where(and(ofAccount(work, o), eq(o.userId, userId), eq(o.date, day)))
+    .where(and(belongsToAccount(work, o), eq(o.userId, userId), eq(o.date, day)))
     .get();
 }

@@ -4,19 +4,19 @@ import { durationMinutes } from '../../domain/attendance/records.ts';
 import {
   type AttendanceSummary,
   currentPeriods,
+  type DayMinutes,
   laborCostOf,
   summarize,
-  type WorkedDay,
 } from '../../domain/attendance/summary.ts';
 import { isOnPayroll } from '../../domain/payroll/payRecords.ts';
 import { scopedBranchIds } from '../frame/branchScope.ts';
-import { ofAccount } from '../frame/changes.ts';
+import { belongsToAccount } from '../frame/changes.ts';
 import { requireRight } from '../frame/guards.ts';
 import { longRead } from '../frame/longRead.ts';
 import { Router } from '../frame/router.ts';
 import { intCast } from '../frame/sql.ts';
-import { withArrivals } from './arrivals.ts';
-import { displayName, endOfWhoLeft } from './clocking.ts';
+import { withPunctuality } from './arrivals.ts';
+import { displayName, loadAssumedClockOut } from './clocking.ts';
 import { recordBranch } from './recordBranch.ts';
 
 /** Who is on duty, and what everybody has worked in their pay period. */
@@ -25,13 +25,15 @@ export const attendanceSummary = Router();
 attendanceSummary.get('/summary', requireRight('seeBooks'), longRead, async (req, res) => {
   const branchIds = await scopedBranchIds(req);
   const now = new Date();
-  const isSeen = and(ofAccount(req, t), branchIds ? inArray(recordBranch, branchIds) : undefined);
+  const isSeen = and(belongsToAccount(req, t), branchIds ? inArray(recordBranch, branchIds) : undefined);
   const openRows = await req.db
     .select()
     .from(t)
     .where(and(isSeen, isNull(t.clockOut)))
     .orderBy(desc(t.clockIn));
-  const everybody = new Map((await req.db.select().from(u).where(ofAccount(req, u))).map((each) => [each.id, each]));
+  const everybody = new Map(
+    (await req.db.select().from(u).where(belongsToAccount(req, u))).map((each) => [each.id, each]),
+  );
   const people = [...everybody.values()].filter(
     ({ branchId }) => !branchIds || (branchId !== null && branchIds.includes(branchId)),
   );
@@ -49,16 +51,16 @@ attendanceSummary.get('/summary', requireRight('seeBooks'), longRead, async (req
     .from(t)
     .where(and(isSeen, between(t.dayBucket, earliest, latest)))
     .groupBy(t.userId, t.dayBucket);
-  const worked: WorkedDay[] = [];
+  const worked: DayMinutes[] = [];
   for (const { ended, openSince, ...ofDay } of days) {
-    const left = openSince && (await endOfWhoLeft(req, everybody.get(ofDay.userId), new Date(openSince)));
+    const left = openSince && (await loadAssumedClockOut(req, everybody.get(ofDay.userId), new Date(openSince)));
     const open = openSince ? durationMinutes(openSince, (left || now).getTime()) : 0;
     worked.push({ ...ofDay, minutes: ended + open });
   }
   res.json<AttendanceSummary>({
     onDutyCount: openRows.length,
     totalStaff: staff.length,
-    openRows: await withArrivals(req, openRows),
+    openRows: await withPunctuality(req, openRows),
     laborCostToday: laborCostOf(today, worked, paid),
     ...summarize(staff, worked, now),
   });

@@ -1,6 +1,6 @@
 import { and, desc, eq, lte, sql } from 'drizzle-orm';
 import { attendanceRecordsTable as t, usersTable } from '../../database/schema/index.ts';
-import { isRelievedLate, isTooLong } from '../../domain/attendance/clockedTime.ts';
+import { isClockOutForgotten, isLateClockOut } from '../../domain/attendance/clockedTime.ts';
 import {
   ASKED_COOLDOWN_MS,
   type AttendanceScanEvent,
@@ -9,13 +9,13 @@ import {
   SCAN_COOLDOWN_MS,
 } from '../../domain/attendance/records.ts';
 import { formatLocalDate } from '../../domain/dates.ts';
-import { ofAccount } from '../frame/changes.ts';
+import { belongsToAccount } from '../frame/changes.ts';
 import { ownTurn } from '../frame/dispatcher.ts';
 import { optionalText } from '../frame/fields.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
-import { arrivalOf } from './arrivals.ts';
+import { loadPunctuality } from './arrivals.ts';
 import { clockIn, clockOut, displayName, findOpenRecord, refuseClosedDay, type StoredRecord } from './clocking.ts';
 import { shiftsAround } from './schedulesOf.ts';
 
@@ -48,7 +48,7 @@ const DAY_MS = 86_400_000;
 /** The latest clock-ins and clock-outs of the last 24 hours. */
 timeClock.get('/recent', async (req, res) => {
   req.orvekAccountId = req.session.orvekAccountId ?? 0;
-  const rows = await req.db.select().from(t).where(ofAccount(req, t)).orderBy(desc(t.updatedAt)).limit(20);
+  const rows = await req.db.select().from(t).where(belongsToAccount(req, t)).orderBy(desc(t.updatedAt)).limit(20);
   const events = rows.map(({ userId, userName, clockIn, clockOut, durationMinutes }) => ({
     userId,
     userName,
@@ -66,7 +66,7 @@ async function scanBadge(work: Work, badge: string): Promise<AttendanceScanResul
     (await work.db
       .select()
       .from(usersTable)
-      .where(and(ofAccount(work, usersTable), sql`lower(${usersTable.barcode}) = lower(${badge})`))
+      .where(and(belongsToAccount(work, usersTable), sql`lower(${usersTable.barcode}) = lower(${badge})`))
       .get()) ?? refuse(404, 'Badge not recognized. Ask admin to assign your barcode in Settings → Users.');
   if (!user.active) refuse(403, 'This staff account is disabled. Contact admin.');
   const { id, scheduledClockIn } = user;
@@ -97,7 +97,7 @@ async function scanBadge(work: Work, badge: string): Promise<AttendanceScanResul
 
   await refuseClosedDay(work, id);
   const record = await clockIn(work, user, now, { notes: 'Scanned at login screen', createdByName: '(barcode scan)' });
-  const { due, ...late } = await arrivalOf(work, record);
+  const { due, ...late } = await loadPunctuality(work, record);
   const clockTime = now.toISOString();
   return { action: 'clock_in', user: { ...leaving, scheduledClockIn: due }, recordId: record.id, clockTime, ...late };
 }
@@ -112,7 +112,7 @@ async function endedShift(
   const time = { clockIn: clockIn.getTime(), clockOut: clockOut.getTime() };
   const shiftsOn = await shiftsAround(work, userId, day);
   const isWholeDuty =
-    !isTooLong(time, shiftsOn, time.clockOut) || isRelievedLate(time.clockIn, time.clockOut, shiftsOn);
+    !isClockOutForgotten(time, shiftsOn, time.clockOut) || isLateClockOut(time.clockIn, time.clockOut, shiftsOn);
   return { ...ended, isWholeDuty };
 }
 
@@ -121,7 +121,7 @@ function latestRecords(work: Work, userId: number, now: Date) {
   return work.db
     .select()
     .from(t)
-    .where(and(ofAccount(work, t), eq(t.userId, userId), lte(t.clockIn, now)))
+    .where(and(belongsToAccount(work, t), eq(t.userId, userId), lte(t.clockIn, now)))
     .orderBy(desc(t.clockIn))
     .limit(10);
 }

@@ -11,7 +11,7 @@ import {
   scopedBranchIds,
   scopedUserId,
 } from '../frame/branchScope.ts';
-import { ofAccount } from '../frame/changes.ts';
+import { belongsToAccount } from '../frame/changes.ts';
 import { sendCsv } from '../frame/csvFile.ts';
 import { requireAuthenticated, requireRight } from '../frame/guards.ts';
 import { BEGINNING, readHistory } from '../frame/history.ts';
@@ -20,7 +20,7 @@ import { longRead } from '../frame/longRead.ts';
 import { queryNumber, queryText, type RouteRequest } from '../frame/request.ts';
 import { JsonText, type RouteResponse, refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
-import { withArrivals } from './arrivals.ts';
+import { withPunctuality } from './arrivals.ts';
 import { recordBranch } from './recordBranch.ts';
 
 /** Who was here, and how long. */
@@ -46,7 +46,7 @@ timeRecordLists.get('/', requireAuthenticated(), longRead, async (req, res) => {
       .select()
       .from(t)
       .where(inArray(t.id, idsOf(req, asked)));
-    return res.json<AttendanceRecord[]>(await withArrivals(req, await open.orderBy(desc(t.clockIn))));
+    return res.json<AttendanceRecord[]>(await withPunctuality(req, await open.orderBy(desc(t.clockIn))));
   }
   const rows = await req.db
     .select({ record: jsonObject(getTableColumns(t)) })
@@ -105,7 +105,7 @@ function idsOf(req: RouteRequest, { userId, branchIds, limit = MOST_LISTED }: As
     .from(t)
     .where(
       and(
-        ofAccount(req, t),
+        belongsToAccount(req, t),
         from ? gte(t.dayBucket, from) : undefined,
         to ? lte(t.dayBucket, to) : undefined,
         userId ? eq(t.userId, userId) : undefined,

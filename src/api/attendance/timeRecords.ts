@@ -3,14 +3,14 @@ import { type AttendanceRecord, durationMinutes, ENDS_TOO_EARLY, isFinalDay } fr
 import { formatLocalDate, todayLocalDate } from '../../domain/dates.ts';
 import { may } from '../../domain/people.ts';
 import { mainBranchId } from '../catalog/branchStock.ts';
-import { deleteRow, findRow, findSent, updateRow } from '../frame/changes.ts';
-import { instant, isNumeric, optionalText } from '../frame/fields.ts';
+import { deleteRow, findBySyncId, findRow, updateRow } from '../frame/changes.ts';
+import { isNumeric, optionalInstant, optionalText } from '../frame/fields.ts';
 import { requireRight } from '../frame/guards.ts';
 import { pathId } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
-import { clockIn, clockOut, endOfOpen, findOpenRecord, refuseClosedDay, resolveTargetUser } from './clocking.ts';
+import { clockIn, clockOut, clockOutTimeFor, findOpenRecord, refuseClosedDay, resolveTargetUser } from './clocking.ts';
 
 /** Clock-ins and clock-outs without a badge, and what administrators correct. */
 export const timeRecords = Router();
@@ -35,7 +35,7 @@ timeRecords.post('/:id/clock-out', async (req, res) => {
   if (record.clockOut) refuse(409, 'Already clocked out');
   const { userId, userRole } = req.session;
   if (record.userId !== userId && !may(userRole, 'runPayroll')) refuse(403, 'Only admin can clock out other staff');
-  res.json<AttendanceRecord>(await clockOut(req, record, await endOfOpen(req, record)));
+  res.json<AttendanceRecord>(await clockOut(req, record, await clockOutTimeFor(req, record)));
 });
 
 /** Adds a record that the time clock has missed. */
@@ -43,7 +43,7 @@ timeRecords.post('/', requireRight('runPayroll'), async (req, res) => {
   const user = (await resolveTargetUser(req, req.body.userId)) ?? refuse(400, 'User not found');
   const from = readInstant(optionalText(req.body.clockIn) ?? refuse(400, 'clockIn required'), 'clockIn');
   const syncId = optionalText(req.body.syncId) ?? undefined;
-  const sent = await findSent(req, t, syncId);
+  const sent = await findBySyncId(req, t, syncId);
   if (isFinalDay(formatLocalDate(from)) || (sent && isFinalDay(sent.dayBucket))) {
     refuse(403, 'Cannot create attendance more than 3 months in the past — those logs are final.');
   }
@@ -91,7 +91,7 @@ const NOT_FOUND = 'Record not found';
 
 const createdBy = ({ session }: Work) => ({ createdBy: session.userId, createdByName: session.userName });
 
-const readInstant = (value: unknown, key: string): Date => instant(value) ?? refuse(400, `Invalid ${key}`);
+const readInstant = (value: unknown, key: string): Date => optionalInstant(value) ?? refuse(400, `Invalid ${key}`);
 
 const begun = (from: Date) => ({ clockIn: from, dayBucket: formatLocalDate(from) });
 

@@ -8,14 +8,14 @@ import {
   weekdaysIn,
 } from '../../domain/attendance/schedules.ts';
 import { scopedUserId } from '../frame/branchScope.ts';
-import { deleteRow, findRow, insertRow, ofAccount, updateRow } from '../frame/changes.ts';
+import { belongsToAccount, deleteRow, findRow, insertRow, updateRow } from '../frame/changes.ts';
 import { clearable, optionalText, readFields, timeOfDay } from '../frame/fields.ts';
 import { requireAuthenticated, requireRight } from '../frame/guards.ts';
 import { type Body, pathId, queryNumber } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import { requestedUserId } from '../store/staffForm.ts';
-import { changedStaff, ofPerson } from '../store/staffTravel.ts';
+import { changedStaffSync, withPersonSyncId } from '../store/staffTravel.ts';
 
 /** The weekly working hours of the staff. */
 export const userSchedules = Router();
@@ -26,7 +26,7 @@ userSchedules.get('/', requireAuthenticated(), async (req, res) => {
   const schedules = req.db
     .select()
     .from(t)
-    .where(and(ofAccount(req, t), isWanted));
+    .where(and(belongsToAccount(req, t), isWanted));
   res.json<UserSchedule[]>(await schedules.orderBy(asc(t.userId), asc(t.slot)));
 });
 
@@ -43,12 +43,12 @@ userSchedules.post('/', requireRight('manageStaff'), async (req, res) => {
     daysOfWeek: weekdaysIn(daysOfWeek).join(),
     ...hours,
   };
-  const isSlot = and(ofAccount(req, t), eq(t.userId, userId), eq(t.slot, slot));
+  const isSlot = and(belongsToAccount(req, t), eq(t.userId, userId), eq(t.slot, slot));
   const stored = await req.db.select({ id: t.id }).from(t).where(isSlot).get();
   const saved = stored
-    ? await updateRow(req, t, stored.id, schedule, ofPerson(req))
-    : await insertRow(req, t, { userId, slot, ...schedule }, ofPerson(req));
-  if (slot === 1) await updateRow(req, usersTable, userId, usualHours(hours), changedStaff(req));
+    ? await updateRow(req, t, stored.id, schedule, withPersonSyncId(req))
+    : await insertRow(req, t, { userId, slot, ...schedule }, withPersonSyncId(req));
+  if (slot === 1) await updateRow(req, usersTable, userId, usualHours(hours), changedStaffSync(req));
   res.status(stored ? 200 : 201).json<UserSchedule>(saved!);
 });
 

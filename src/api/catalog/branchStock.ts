@@ -7,11 +7,11 @@ import {
   productBranchStockTable as shelvesTable,
   usersTable,
 } from '../../database/schema/index.ts';
-import { withoutNoise } from '../../domain/numbers.ts';
+import { withoutRoundingNoise } from '../../domain/numbers.ts';
 import { deviceBranchId } from '../frame/branchScope.ts';
-import { announceTable, enqueueOutbox, findRow, newSyncId, ofAccount, syncIdOf } from '../frame/changes.ts';
+import { announceTable, belongsToAccount, enqueueOutbox, ensureSyncId, findRow, newSyncId } from '../frame/changes.ts';
 import { isNumeric } from '../frame/fields.ts';
-import { isFirst } from '../frame/once.ts';
+import { claimOnce } from '../frame/once.ts';
 import type { RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { shopTime } from '../frame/shopTime.ts';
@@ -82,15 +82,15 @@ export async function changeProductStock(work: Work, change: StockChange): Promi
   const { productId, reason, opId } = change;
   const [product] = await work.sql.all(ADD_TO_PRODUCT, [delta, Date.now(), work.orvekAccountId, productId]);
   if (!product) return;
-  const syncId = await syncIdOf(work, productsTable, { id: productId, syncId: text(product[0]) });
+  const syncId = await ensureSyncId(work, productsTable, { id: productId, syncId: text(product[0]) });
   // Records the id, so that a device that sends the same change later adds nothing.
-  if (opId) await isFirst(work, opId);
+  if (opId) await claimOnce(work, opId);
   await enqueueDelta(work, productsTable, syncId, { opId: opId ?? newSyncId(), delta, reason });
   await applyBranchStockDelta(work, change);
 }
 
 /** Rounds a quantity. A value that is not a finite number becomes 0 and changes nothing. */
-const pieces = (delta: number): number => (Number.isFinite(delta) ? withoutNoise(delta) : 0);
+const pieces = (delta: number): number => (Number.isFinite(delta) ? withoutRoundingNoise(delta) : 0);
 
 /** Changes the stock of a branch, but not the total of the account. Transfers between branches need nothing else. */
 export async function applyBranchStockDelta(work: Work, change: StockChange): Promise<void> {
@@ -101,29 +101,29 @@ export async function applyBranchStockDelta(work: Work, change: StockChange): Pr
   const [shelf] = await work.sql.all(ADD_TO_SHELF, [delta, Date.now(), ...place]);
   const [id, syncId, productSyncId, branchSyncId, countedAt] = shelf ?? (await openChangedShelf(work, change, place));
   if (!id) return;
-  const name = opId && nameAtBranch(opId);
-  if (name) await isFirst(work, name);
+  const name = opId && branchOpId(opId);
+  if (name) await claimOnce(work, name);
   const moved = told ?? { opId: name ?? newSyncId(), at: shopTime(work) };
   const isDoubtful = isCorrection(reason) || isTakenBack(change);
   await work.sql.run(KEEP_MOVEMENT, [moved.opId, ...place, delta, moved.at, Number(isDoubtful)]);
-  const shelfSyncId = await syncIdOf(work, shelvesTable, { id: Number(id), syncId: text(syncId) });
+  const shelfSyncId = await ensureSyncId(work, shelvesTable, { id: Number(id), syncId: text(syncId) });
   const lastCount = isCorrection(reason) ? Number(countedAt) : undefined;
   const names = { productSyncId, branchSyncId };
   await enqueueDelta(work, shelvesTable, shelfSyncId, { ...moved, delta, reason, lastCount, ...names });
 }
 
 /** The operation id for the part of a change that belongs to the branch. */
-export const nameAtBranch = (opId: string): string => `${opId} at its branch`;
+export const branchOpId = (opId: string): string => `${opId} at its branch`;
 
 /** The sum of all changes of shelves whose operation ids begin with `opId`. */
-export async function broughtBy({ sql }: Work, opId: string): Promise<number> {
+export async function sumOfStockChanges({ sql }: Work, opId: string): Promise<number> {
   const text = 'SELECT total(delta) FROM shelf_movements WHERE sync_id BETWEEN ? AND ?';
   const [movements] = await sql.all(text, [opId, `${opId}~`]);
-  return withoutNoise(Number(movements?.[0]));
+  return withoutRoundingNoise(Number(movements?.[0]));
 }
 
 /** Creates the missing shelf of a branch. It begins with the stock that is neither at another branch nor in transit. */
-export function openShelf(work: Work, productId: number, branchId: number): Promise<Row> {
+export function createShelf(work: Work, productId: number, branchId: number): Promise<Row> {
   return insertShelf(work, UNPLACED, 0, [work.orvekAccountId, productId, branchId]);
 }
 
@@ -156,11 +156,11 @@ export async function takeOverStock(work: Work, closedIds: readonly number[], br
   for (const [productId] of products) {
     const place = [work.orvekAccountId, Number(productId), branchId];
     const [[before] = []] = await work.sql.all(STOCK_OF_SHELF, place);
-    if (before === undefined) await openShelf(work, Number(productId), branchId);
+    if (before === undefined) await createShelf(work, Number(productId), branchId);
     else await work.sql.all(FILL_SHELF, [0, Date.now(), ...place]);
     const [[after] = []] = await work.sql.all(STOCK_OF_SHELF, place);
     const name = `taken over ${closedIds} ${productId}`;
-    const moved = withoutNoise(Number(after) - Number(before ?? 0));
+    const moved = withoutRoundingNoise(Number(after) - Number(before ?? 0));
     if (moved) await work.sql.run(KEEP_MOVEMENT, [name, ...place, moved, shopTime(work), 0]);
   }
   announceTable(work, shelvesTable);
@@ -259,7 +259,7 @@ export async function mainBranchId(work: Work): Promise<number | null> {
   const branch = await work.db
     .select({ id: t.id })
     .from(t)
-    .where(ofAccount(work, t))
+    .where(belongsToAccount(work, t))
     .orderBy(desc(t.isMain), asc(t.id))
     .limit(1)
     .get();
@@ -275,7 +275,7 @@ export async function getBranchStockAllBranches(
   const shelves = await work.db
     .select({ branchId: t.branchId, stock: t.stock })
     .from(t)
-    .where(and(ofAccount(work, t), eq(t.productId, productId)))
+    .where(and(belongsToAccount(work, t), eq(t.productId, productId)))
     .orderBy(asc(t.id));
   return shelves.map(({ branchId, stock }) => ({ branchId, stock: Number(stock) || 0 }));
 }
@@ -286,7 +286,7 @@ export async function branchStockOf(work: Work, branchId: number, productIds: nu
   const shelves = await work.db
     .select({ productId: t.productId, stock: t.stock })
     .from(t)
-    .where(and(ofAccount(work, t), eq(t.branchId, branchId), inArray(t.productId, productIds)));
+    .where(and(belongsToAccount(work, t), eq(t.branchId, branchId), inArray(t.productId, productIds)));
   return new Map(shelves.map(({ productId, stock }) => [productId, Number(stock) || 0]));
 }
 
@@ -294,21 +294,21 @@ export async function branchStockOf(work: Work, branchId: number, productIds: nu
  * Returns a function that gives the stock with which a count at this branch is compared. While the account has only one
  * branch, that is the product's total.
  */
-export async function stockAtBranch(
+export async function stockToCountAgainst(
   work: Work,
   branchId: number | null,
 ): Promise<(product: { id: number; stock: string }) => string> {
   const branches = await work.db
     .select({ id: branchesTable.id })
     .from(branchesTable)
-    .where(ofAccount(work, branchesTable));
+    .where(belongsToAccount(work, branchesTable));
   if (branchId === null || branches.length < 2) return ({ stock }) => stock;
   const rows = await work.sql.all(PLACED, [work.orvekAccountId, branchId]);
   const shelves = new Map(rows.map(([id, own, elsewhere]) => [id, { own, elsewhere: Number(elsewhere) }]));
   // Without a shelf of its own, the branch has what is neither at another branch nor in transit.
   return ({ id, stock }) => {
     const { own = null, elsewhere = 0 } = shelves.get(id) ?? {};
-    return own === null ? String(withoutNoise(Number(stock) - elsewhere)) : String(own);
+    return own === null ? String(withoutRoundingNoise(Number(stock) - elsewhere)) : String(own);
   };
 }
 

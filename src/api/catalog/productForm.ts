@@ -4,14 +4,14 @@ import { pictures } from '../../domain/pictures.ts';
 import {
   clearable,
   type FieldReader,
-  instant,
   isImage,
   isNumeric,
   isTrue,
-  known,
+  knownChoice,
+  optionalInstant,
   readFields,
-  text,
-  texts,
+  textField,
+  textsOfList,
 } from '../frame/fields.ts';
 import { assertSaneMoney } from '../frame/moneyGuard.ts';
 import type { Body } from '../frame/request.ts';
@@ -22,36 +22,36 @@ export const readProductForm = (body: Body) => readFields(body, fields);
 
 const fields = {
   name: productName,
-  description: (value: unknown, key: string) => (value ? text(value, key) : null),
+  description: (value: unknown, key: string) => (value ? textField(value, key) : null),
   pricePiece: price('Retail price'),
   priceWholesale: price('Wholesale price'),
-  wholesaleUnit: text,
+  wholesaleUnit: textField,
   packsPerUnit: number,
   costPrice: price('Cost price'),
   stock: number,
   categoryId: parentId,
   supplierId: parentId,
   imageUrl: clearable(photo),
-  barcodes: texts,
-  retailBarcodes: texts,
-  wholesaleBarcodes: texts,
+  barcodes: textsOfList,
+  retailBarcodes: textsOfList,
+  wholesaleBarcodes: textsOfList,
   suppliers: list,
   allowFraction: isTrue,
   allowHalfPack: isTrue,
   allowQuarterPack: isTrue,
   active: (value: unknown, key: string) => (value === null ? refuse(400, `${key} must be true or false.`) : !!value),
   shelfLifeDays: (value: unknown) => (typeof value === 'number' && value > 0 ? Math.floor(value) : null),
-  expiresAt: clearable(instant),
+  expiresAt: clearable(optionalInstant),
   isContainerDeposit: isTrue,
   depositPricePiece: notNegative,
   depositPriceWholesale: notNegative,
   reorderPoint: notNegative,
   reorderTargetQty: notNegative,
-  vatClass: (value: unknown) => known(VAT_CLASSES)(value) ?? 'vatable',
+  vatClass: (value: unknown) => knownChoice(VAT_CLASSES)(value) ?? 'vatable',
 } satisfies Record<Exclude<keyof ProductForm, 'branchOverrides'>, FieldReader>;
 
 function productName(value: unknown, key: string): string {
-  const name = text(value, key);
+  const name = textField(value, key);
   return name.length > MAX_PRODUCT_NAME
     ? refuse(400, `A product name has at most ${MAX_PRODUCT_NAME} characters.`)
     : name;

@@ -10,7 +10,7 @@ import type { EmptiesOnHandGroup, ExpiringProduct, ReorderSuggestion } from '../
 import { REORDER_VELOCITY_WINDOW_DAYS, reorderSuggestions } from '../../domain/catalog/reorder.ts';
 import { addDays, daysUntil, instantOn, todayLocalDate } from '../../domain/dates.ts';
 import { toCentavos } from '../../domain/money.ts';
-import { ofAccount } from '../frame/changes.ts';
+import { belongsToAccount } from '../frame/changes.ts';
 import type { Work } from '../frame/work.ts';
 import { piecesPerUnit } from '../sales/orderRecords.ts';
 import { readSettings } from '../store/settingsRecord.ts';
@@ -32,8 +32,8 @@ export async function expiringProducts(work: Work, withinDays: number): Promise<
       categoryName: c.name,
     })
     .from(p)
-    .leftJoin(c, and(eq(c.id, p.categoryId), ofAccount(work, c)))
-    .where(and(ofAccount(work, p), eq(p.active, true), lt(p.expiresAt, firstLater)))
+    .leftJoin(c, and(eq(c.id, p.categoryId), belongsToAccount(work, c)))
+    .where(and(belongsToAccount(work, p), eq(p.active, true), lt(p.expiresAt, firstLater)))
     .orderBy(asc(p.expiresAt), asc(p.id));
   return rows.flatMap(({ expiresAt, lastReceivedAt, ...product }) => {
     if (!expiresAt) return [];
@@ -60,8 +60,8 @@ export async function emptiesOnHand(work: Work): Promise<EmptiesOnHandGroup[]> {
       supplierName: s.companyName,
     })
     .from(p)
-    .leftJoin(s, and(eq(s.id, p.supplierId), ofAccount(work, s)))
-    .where(and(ofAccount(work, p), eq(p.active, true), eq(p.isContainerDeposit, true)))
+    .leftJoin(s, and(eq(s.id, p.supplierId), belongsToAccount(work, s)))
+    .where(and(belongsToAccount(work, p), eq(p.active, true), eq(p.isContainerDeposit, true)))
     .orderBy(asc(p.id));
 
   const groups = new Map<number | null, EmptiesOnHandGroup>();
@@ -115,8 +115,8 @@ export async function computeReorderSuggestions(work: Work): Promise<ReorderSugg
       reorderTargetQty: p.reorderTargetQty,
     })
     .from(p)
-    .leftJoin(s, and(eq(s.id, p.supplierId), ofAccount(work, s)))
-    .where(and(ofAccount(work, p), eq(p.active, true)));
+    .leftJoin(s, and(eq(s.id, p.supplierId), belongsToAccount(work, s)))
+    .where(and(belongsToAccount(work, p), eq(p.active, true)));
   const products = rows.map((row) => ({
     ...row,
     stock: Number(row.stock) || 0,
@@ -140,7 +140,7 @@ async function soldByProduct(work: Work): Promise<Map<number | null, number>> {
     .innerJoin(items, eq(items.orderId, ordersTable.id))
     .where(
       and(
-        ofAccount(work, ordersTable),
+        belongsToAccount(work, ordersTable),
         isNull(ordersTable.voidedAt),
         gte(ordersTable.createdAt, startOfVelocityWindow()),
         isNotNull(items.productId),

@@ -2,8 +2,8 @@ import { and, inArray } from 'drizzle-orm';
 import { productsTable as p } from '../../database/schema/index.ts';
 import { PRICE_TYPES } from '../../domain/catalog/products.ts';
 import type { PromotionForm } from '../../domain/catalog/promotions.ts';
-import { findRow, ofAccount } from '../frame/changes.ts';
-import { type FieldReader, isNumeric, known, oneOf, optionalText, readFields, textsIn } from '../frame/fields.ts';
+import { belongsToAccount, findRow } from '../frame/changes.ts';
+import { type FieldReader, isNumeric, knownChoice, oneOf, optionalText, readFields, textsIn } from '../frame/fields.ts';
 import type { Body } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import type { Work } from '../frame/work.ts';
@@ -40,11 +40,11 @@ export async function readPromotionForm(work: Work, body: Body) {
     bundleName: kind === 'single' ? null : optionalText(body.bundleName),
     pointsMultiplier:
       kind === 'multiplier' && isNumeric(pointsMultiplier) ? String(Math.max(0, Number(pointsMultiplier))) : '1',
-    loyaltyTierRequirement: known(['member', 'silver', 'gold'])(body.loyaltyTierRequirement) ?? null,
+    loyaltyTierRequirement: knownChoice(['member', 'silver', 'gold'])(body.loyaltyTierRequirement) ?? null,
   };
 }
 
-export const promotionKind = (value: unknown): Kind => known<Kind>(['bundle', 'multiplier'])(value) ?? 'single';
+export const promotionKind = (value: unknown): Kind => knownChoice<Kind>(['bundle', 'multiplier'])(value) ?? 'single';
 
 export const refuseMissingValue = (): never => refuse(400, 'Discount value must be a number.');
 
@@ -57,7 +57,7 @@ async function listedProducts(work: Work, { bundleProductSyncIds, bundleProductI
   const rows = await work.db
     .select({ id: p.id, syncId: p.syncId })
     .from(p)
-    .where(and(ofAccount(work, p), inArray(p.id, ids)));
+    .where(and(belongsToAccount(work, p), inArray(p.id, ids)));
   const found = new Map(rows.map(({ id, syncId }) => [id, syncId]));
   return ids.flatMap((id) => found.get(id) ?? []);
 }

@@ -1,7 +1,14 @@
 import { and, asc, eq, getTableColumns, inArray } from 'drizzle-orm';
 import { productsTable as p, promotionsTable as t } from '../../database/schema/index.ts';
 import type { Promotion } from '../../domain/catalog/promotions.ts';
-import { deleteRow, findRow, loadParentSyncId, ofAccount, type Travel, updateRow } from '../frame/changes.ts';
+import {
+  belongsToAccount,
+  deleteRow,
+  findRow,
+  loadParentSyncId,
+  type SyncOptions,
+  updateRow,
+} from '../frame/changes.ts';
 import { textsIn } from '../frame/fields.ts';
 import { requireRight } from '../frame/guards.ts';
 import { insertOrCorrect } from '../frame/once.ts';
@@ -37,7 +44,7 @@ promotions.delete('/:id', requireRight('supervise'), async (req, res) => {
 });
 
 /** Other devices know the product of a rule by its sync id. */
-const travel = (work: Work): Travel<typeof t> => ({
+const travel = (work: Work): SyncOptions<typeof t> => ({
   payload: async (row) => ({ ...row, productSyncId: await loadParentSyncId(work, p, row.productId) }),
 });
 
@@ -46,8 +53,8 @@ async function readPromotions(work: Work, id?: number): Promise<Promotion[]> {
   const rows = await work.db
     .select({ ...getTableColumns(t), productName: p.name })
     .from(t)
-    .leftJoin(p, and(eq(p.id, t.productId), ofAccount(work, p)))
-    .where(and(ofAccount(work, t), id === undefined ? undefined : eq(t.id, id)))
+    .leftJoin(p, and(eq(p.id, t.productId), belongsToAccount(work, p)))
+    .where(and(belongsToAccount(work, t), id === undefined ? undefined : eq(t.id, id)))
     .orderBy(asc(t.createdAt), asc(t.id));
   const lists = new Map(rows.map((row) => [row.id, row.kind === 'single' ? [] : textsIn(row.bundleProductSyncIds)]));
   const products = await readNames(work, [...lists.values()].flat());
@@ -69,7 +76,7 @@ async function readNames(work: Work, syncIds: string[]) {
   const rows = await work.db
     .select({ syncId: p.syncId, productId: p.id, name: p.name })
     .from(p)
-    .where(and(ofAccount(work, p), inArray(p.syncId, [...new Set(syncIds)])));
+    .where(and(belongsToAccount(work, p), inArray(p.syncId, [...new Set(syncIds)])));
   return new Map(rows.map(({ syncId, ...product }) => [syncId, product]));
 }
 

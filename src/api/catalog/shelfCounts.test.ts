@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { withoutNoise } from '../../domain/numbers.ts';
+import { withoutRoundingNoise } from '../../domain/numbers.ts';
 import { startTestDevice } from '../testing.ts';
 
 /** What really lies on a shelf, beside what the shop knows of it. */
@@ -135,7 +135,7 @@ async function playShop(seed: number, steps: number) {
       'SELECT branch_id, product_id, CAST(stock AS REAL) FROM product_branch_stock',
     );
     const expected = shelves.map(({ there, stolen, stolenWhenCounted }) =>
-      withoutNoise(there + stolen - stolenWhenCounted),
+      withoutRoundingNoise(there + stolen - stolenWhenCounted),
     );
     const found = shelves.map(
       ({ branchId, productId }) =>

@@ -6,11 +6,11 @@ import {
   stockAdjustmentsTable as t,
 } from '../../database/schema/index.ts';
 import { type StockTakeCount, stockVariance } from '../../domain/catalog/stockTakes.ts';
-import { figure, sum, withoutNoise } from '../../domain/numbers.ts';
-import { announceTable, insertRows, ofAccount, syncIdOf } from '../frame/changes.ts';
+import { numberOrZero, sum, withoutRoundingNoise } from '../../domain/numbers.ts';
+import { announceTable, belongsToAccount, ensureSyncId, insertRows } from '../frame/changes.ts';
 import { isNumeric } from '../frame/fields.ts';
 import type { Work } from '../frame/work.ts';
-import { openShelf, stockAtBranch, stockSum } from './branchStock.ts';
+import { createShelf, stockSum, stockToCountAgainst } from './branchStock.ts';
 
 // The shop sells, receives and sends goods while it counts. So a count is compared with what the shelf held when it was
 // made: what it holds today, less what has moved since.
@@ -32,7 +32,7 @@ export async function shelvesWhenCounted(
   work: Work,
   { branchId, counts }: Pick<StockTake, 'branchId' | 'counts'>,
 ): Promise<(product: { id: number; stock: string }) => ShelfWhenCounted> {
-  const stockOf = await stockAtBranch(work, branchId);
+  const stockOf = await stockToCountAgainst(work, branchId);
   const rows = await work.sql.all(SINCE_COUNTED, [work.orvekAccountId, JSON.stringify(counts), branchId]);
   const since = new Map(
     rows.map(([id, isOvertaken, isCorrected, moved]) => [id, { isOvertaken, isCorrected, moved: Number(moved) }]),
@@ -43,7 +43,7 @@ export async function shelvesWhenCounted(
     if (isOvertaken) return { stock: String(counts[product.id]?.qty), isCorrected: false };
     const stock = stockOf(product);
     if (isCorrected || !moved) return { stock, isCorrected: !!isCorrected };
-    return { stock: String(withoutNoise(figure(stock) - moved)), isCorrected: false };
+    return { stock: String(withoutRoundingNoise(numberOrZero(stock) - moved)), isCorrected: false };
   };
 }
 
@@ -107,7 +107,7 @@ export async function compareShelves(
     const { qty, countedAt } = counts[product.id]!;
     const { id, syncId, costPrice } = product;
     const deltaQty = stockVariance({ ...product, stock }, Number(qty));
-    counted.push({ id, syncId, costPrice, countedAt: figure(countedAt), deltaQty });
+    counted.push({ id, syncId, costPrice, countedAt: numberOrZero(countedAt), deltaQty });
   }
   return { counted, counts: markCorrected(counts, corrected) };
 }
@@ -119,7 +119,7 @@ async function readProducts(work: Work, ids: number[]) {
     const rows = await work.db
       .select({ id: p.id, syncId: p.syncId, stock: p.stock, costPrice: p.costPrice, allowFraction: p.allowFraction })
       .from(p)
-      .where(and(ofAccount(work, p), inArray(p.id, ids.slice(at, at + 500))));
+      .where(and(belongsToAccount(work, p), inArray(p.id, ids.slice(at, at + 500))));
     products.push(...rows);
   }
   return products.sort((a, b) => a.id - b.id);
@@ -129,8 +129,10 @@ async function readProducts(work: Work, ids: number[]) {
  * The number of differences of a count, and their value at cost. Losses and gains are added up, not set off against
  * each other.
  */
-export function totalsOf(differences: readonly { deltaQty: number; costPrice: string | null }[]) {
-  const value = sum(differences, ({ deltaQty, costPrice }) => Math.round(Math.abs(deltaQty) * figure(costPrice) * 100));
+export function differenceTotals(differences: readonly { deltaQty: number; costPrice: string | null }[]) {
+  const value = sum(differences, ({ deltaQty, costPrice }) =>
+    Math.round(Math.abs(deltaQty) * numberOrZero(costPrice) * 100),
+  );
   return {
     committedVarianceCount: differences.filter(({ deltaQty }) => deltaQty).length,
     committedVarianceValue: (value / 100).toFixed(2),
@@ -157,7 +159,7 @@ export async function bookCounts(
   const adjustments = [];
   for (const product of counted.filter(({ deltaQty }) => deltaQty)) {
     const { id: productId, costPrice: costAtAdjustment, countedAt, deltaQty } = product;
-    const productSyncId = await syncIdOf(work, p, product);
+    const productSyncId = await ensureSyncId(work, p, product);
     const name = `${syncId} ${productId} ${countedAt}`;
     adjustments.push({ ...why, syncId: name, productId, productSyncId, deltaQty, costAtAdjustment });
   }
@@ -165,7 +167,7 @@ export async function bookCounts(
 }
 
 /** The differences that the commit of a session has booked, by product, with the cost of a piece at that time. */
-export async function bookedBy(
+export async function bookedDifferences(
   work: Work,
   { id, counts }: Pick<StockTake, 'id' | 'counts'>,
 ): Promise<Map<number, { deltaQty: number; costPrice: string }>> {
@@ -186,9 +188,9 @@ async function openShelves(work: Work, branchId: number | null, counted: readonl
   const known = await work.db
     .select({ productId: shelves.productId })
     .from(shelves)
-    .where(and(ofAccount(work, shelves), eq(shelves.branchId, branchId)));
+    .where(and(belongsToAccount(work, shelves), eq(shelves.branchId, branchId)));
   const open = new Set(known.map(({ productId }) => productId));
-  for (const { id } of counted) if (!open.has(id)) await openShelf(work, id, branchId);
+  for (const { id } of counted) if (!open.has(id)) await createShelf(work, id, branchId);
 }
 
 const COUNTED = `

@@ -6,9 +6,9 @@ import type {
   StockTakeResult,
   StockTakeSession,
 } from '../../domain/catalog/stockTakes.ts';
-import { figure, withoutNoise } from '../../domain/numbers.ts';
-import { findRow, ofAccount, type Travel, updateRow } from '../frame/changes.ts';
-import { isNumeric, known, optionalText } from '../frame/fields.ts';
+import { numberOrZero, withoutRoundingNoise } from '../../domain/numbers.ts';
+import { belongsToAccount, findRow, type SyncOptions, updateRow } from '../frame/changes.ts';
+import { isNumeric, knownChoice, optionalText } from '../frame/fields.ts';
 import { requireRight } from '../frame/guards.ts';
 import { type History, type HistoryRead, readHistory, withOlder } from '../frame/history.ts';
 import { resolveTz } from '../frame/localDays.ts';
@@ -22,12 +22,12 @@ import type { Work } from '../frame/work.ts';
 import { requestedStockBranchId } from './branchStock.ts';
 import {
   bookCounts,
-  bookedBy,
+  bookedDifferences,
   compareShelves,
+  differenceTotals,
   markCorrected,
   shelvesWhenCounted,
   TO_COUNT_AGAIN,
-  totalsOf,
 } from './shelfCounts.ts';
 
 /** Counts of what really lies on the shelves. */
@@ -50,8 +50,8 @@ const listed = {
  * megabytes.
  */
 stockTakes.get('/', managers, longRead, async (req, res) => {
-  const status = known(['open', 'committed', 'cancelled'])(req.query.status);
-  const wanted = and(ofAccount(req, t), status && eq(t.status, status));
+  const status = knownChoice(['open', 'committed', 'cancelled'])(req.query.status);
+  const wanted = and(belongsToAccount(req, t), status && eq(t.status, status));
   const newest = [desc(t.startedAt), desc(t.id)];
   const counts = queryText(req, 'counts');
   const history = status === 'open' ? undefined : await askServer(req, res, '', { status, counts });
@@ -85,7 +85,7 @@ stockTakes.get('/:id', managers, tillRead, async (req, res) => {
   if (!session) {
     return res.json<unknown>((await askServer(req, res, `/${id}`)).data ?? refuse(404, 'Session not found'));
   }
-  const booked = session.status === 'committed' ? await bookedBy(req, session) : undefined;
+  const booked = session.status === 'committed' ? await bookedDifferences(req, session) : undefined;
   const products = await req.db
     .select({
       id: p.id,
@@ -97,7 +97,7 @@ stockTakes.get('/:id', managers, tillRead, async (req, res) => {
       costPrice: p.costPrice,
     })
     .from(p)
-    .where(or(inScope(req, session.categoryId), booked && and(ofAccount(req, p), isOneOf([...booked.keys()]))))
+    .where(or(inScope(req, session.categoryId), booked && and(belongsToAccount(req, p), isOneOf([...booked.keys()]))))
     .orderBy(asc(p.name));
   const shelfOf = await shelvesWhenCounted(req, session);
   // The commit has marked the corrected ones. A later correction refers to the stock after the commit, so it doesn't
@@ -116,7 +116,7 @@ stockTakes.get('/:id', managers, tillRead, async (req, res) => {
       // Shows the figures of the commit, even if the product was sold since, or is sold in whole pieces now.
       const { deltaQty = 0, costPrice = product.costPrice } = booked.get(product.id) ?? {};
       const allowFraction = product.allowFraction || !Number.isInteger(deltaQty);
-      return { ...product, allowFraction, stock: String(withoutNoise(qty - deltaQty)), costPrice };
+      return { ...product, allowFraction, stock: String(withoutRoundingNoise(qty - deltaQty)), costPrice };
     }),
   });
 });
@@ -126,7 +126,7 @@ const MARKED = `SELECT products.id FROM stock_take_sessions, ${TO_COUNT_AGAIN} A
 const isOneOf = (ids: number[]) => sql`${p.id} IN (SELECT value FROM json_each(${JSON.stringify(ids)}))`;
 
 const inScope = (work: Work, categoryId: number | null) =>
-  and(ofAccount(work, p), p.active, categoryId === null ? undefined : eq(p.categoryId, categoryId));
+  and(belongsToAccount(work, p), p.active, categoryId === null ? undefined : eq(p.categoryId, categoryId));
 
 async function readSession(req: RouteRequest): Promise<Stored> {
   if (Number.isNaN(Number.parseInt(req.params.id ?? '', 10))) refuse(400, 'Invalid id');
@@ -170,7 +170,7 @@ stockTakes.put('/:id/counts', managers, async (req, res) => {
   for (const [key, quantity] of Object.entries(counts as object)) {
     const id = Number.parseInt(key, 10);
     if (Number.isNaN(id) || !isNumeric(quantity)) continue;
-    const ago = Math.max(figure(Object(countedAgo)[key]), 0);
+    const ago = Math.max(numberOrZero(Object(countedAgo)[key]), 0);
     const countedAt = shopTime(req) - ago;
     // Somebody else may have counted it since.
     if (ago && (merged[id]?.countedAt ?? 0) > countedAt) continue;
@@ -187,7 +187,7 @@ stockTakes.put('/:id/counts', managers, async (req, res) => {
  * Leaves the counts out of the session that is sent to other devices: its `changes` have the new ones. With all counts
  * each time, a day of counting on a phone would not fit into its outbox.
  */
-const onlyNewCounts: Travel<typeof t> = { payload: ({ counts, ...session }) => session };
+const onlyNewCounts: SyncOptions<typeof t> = { payload: ({ counts, ...session }) => session };
 
 const counter = ({ session }: RouteRequest) => ({
   countedBy: session.userId ?? null,
@@ -206,7 +206,7 @@ stockTakes.post('/:id/commit', managers, async (req, res) => {
     committedAt: new Date(shopTime(req)),
     committedBy: req.session.userId,
     committedByName: req.session.userName,
-    ...totalsOf(counted),
+    ...differenceTotals(counted),
   });
   const adjustments = await bookCounts(req, committed!, counted);
   res.json<StockTakeResult>({ session: committed!, adjustments });

@@ -1,7 +1,7 @@
 import { and, inArray } from 'drizzle-orm';
 import { productsTable as p, usersTable as u } from '../../database/schema/index.ts';
 import type { StockTransferItem } from '../../domain/catalog/stockTransfers.ts';
-import { ofAccount } from '../frame/changes.ts';
+import { belongsToAccount } from '../frame/changes.ts';
 import { isNumeric, optionalText } from '../frame/fields.ts';
 import type { Body } from '../frame/request.ts';
 import type { Work } from '../frame/work.ts';
@@ -9,17 +9,17 @@ import type { Work } from '../frame/work.ts';
 /** The items of a proposed transfer. Those without a known product or a quantity are left out. */
 export async function readTransferItems(work: Work, items: readonly unknown[]): Promise<StockTransferItem[]> {
   const bodies: Body[] = items.map((item) => Object(item));
-  const ids = bodies.map(({ productId }) => positive(productId)).filter((id) => id !== undefined);
+  const ids = bodies.map(({ productId }) => positiveNumber(productId)).filter((id) => id !== undefined);
   const products = await work.db
     .select({ id: p.id, syncId: p.syncId, name: p.name })
     .from(p)
-    .where(and(ofAccount(work, p), inArray(p.id, ids)));
+    .where(and(belongsToAccount(work, p), inArray(p.id, ids)));
   const known = new Map(products.map((product) => [product.id, product]));
   return bodies.flatMap((item): StockTransferItem[] => {
     const product = known.get(Number(item.productId));
-    const qtyRequested = positive(item.qtyRequested);
+    const qtyRequested = positiveNumber(item.qtyRequested);
     if (!product || !qtyRequested) return [];
-    const packsPerUnit = positive(item.packsPerUnit) ?? 1;
+    const packsPerUnit = positiveNumber(item.packsPerUnit) ?? 1;
     const wholesaleUnit = optionalText(item.wholesaleUnit);
     return [
       {
@@ -28,8 +28,8 @@ export async function readTransferItems(work: Work, items: readonly unknown[]): 
         productName: product.name,
         qtyRequested,
         qtyReceived: null,
-        unitCost: positive(item.unitCost) ?? 0,
-        enteredQty: positive(item.enteredQty) ?? qtyRequested,
+        unitCost: positiveNumber(item.unitCost) ?? 0,
+        enteredQty: positiveNumber(item.enteredQty) ?? qtyRequested,
         orderMode: item.orderMode === 'wholesale' ? 'wholesale' : 'retail',
         ...(packsPerUnit > 1 && { packsPerUnit }),
         ...(wholesaleUnit && { wholesaleUnit }),
@@ -38,18 +38,18 @@ export async function readTransferItems(work: Work, items: readonly unknown[]): 
   });
 }
 
-export const positive = (value: unknown): number | undefined =>
+export const positiveNumber = (value: unknown): number | undefined =>
   isNumeric(value) && Number(value) > 0 ? Number(value) : undefined;
 
 /** The people who are to send and to receive the goods, with their names. Unknown people become null. */
 export async function readAssignedStaff(work: Work, { assignedDispatcherId, assignedReceiverId }: Body) {
-  const ids = [assignedDispatcherId, assignedReceiverId].map(positive);
+  const ids = [assignedDispatcherId, assignedReceiverId].map(positiveNumber);
   const asked = ids.filter((id) => id !== undefined);
   const staff = asked.length
     ? await work.db
         .select({ id: u.id, name: u.fullName })
         .from(u)
-        .where(and(ofAccount(work, u), inArray(u.id, asked)))
+        .where(and(belongsToAccount(work, u), inArray(u.id, asked)))
     : [];
   const [dispatcher, receiver] = ids.map((id) => staff.find((person) => person.id === id && person.name));
   return {
@@ -61,7 +61,7 @@ export async function readAssignedStaff(work: Work, { assignedDispatcherId, assi
 }
 
 /** The texts that a request has under these keys. Blank ones are left out. */
-export function namedTexts<const K extends string>(body: Body, ...keys: readonly K[]): { [Key in K]?: string } {
+export function filledTexts<const K extends string>(body: Body, ...keys: readonly K[]): { [Key in K]?: string } {
   const named = keys.flatMap((key) => {
     const text = optionalText(body[key]);
     return text ? [[key, text]] : [];

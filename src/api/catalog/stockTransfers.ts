@@ -5,7 +5,7 @@ import {
   stockAdjustmentsTable,
   stockTransfersTable as t,
 } from '../../database/schema/index.ts';
-import { findRows } from '../../database/sync/knownRows.ts';
+import { findRowIds } from '../../database/sync/knownRows.ts';
 import { isProductAvailableAtBranch } from '../../domain/catalog/availability.ts';
 import type {
   DisallowedItem,
@@ -13,19 +13,27 @@ import type {
   StockTransferItem,
   TransferShortage,
 } from '../../domain/catalog/stockTransfers.ts';
-import { withoutNoise } from '../../domain/numbers.ts';
+import { withoutRoundingNoise } from '../../domain/numbers.ts';
 import { assertDeviceAllowedForBranch } from '../frame/branchScope.ts';
-import { findRow, findSent, insertRow, type NewRow, ofAccount, syncIdOf, updateRow } from '../frame/changes.ts';
+import {
+  belongsToAccount,
+  ensureSyncId,
+  findBySyncId,
+  findRow,
+  insertRow,
+  type NewRow,
+  updateRow,
+} from '../frame/changes.ts';
 import { optionalText } from '../frame/fields.ts';
 import { requireRight } from '../frame/guards.ts';
-import { isFirst } from '../frame/once.ts';
+import { claimOnce } from '../frame/once.ts';
 import { type Body, queryNumber, queryText, type RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
 import { loadProductBranchOverridesByProduct } from './availability.ts';
-import { applyBranchStockDelta, branchStockOf, changeProductStock, nameAtBranch } from './branchStock.ts';
-import { namedTexts, positive, readAssignedStaff, readTransferItems } from './stockTransferForm.ts';
+import { applyBranchStockDelta, branchOpId, branchStockOf, changeProductStock } from './branchStock.ts';
+import { filledTexts, positiveNumber, readAssignedStaff, readTransferItems } from './stockTransferForm.ts';
 
 /**
  * Goods that move between branches. The total of the account stays the same, except for goods that get lost in transit.
@@ -45,7 +53,7 @@ stockTransfers.get('/', managers, async (req, res) => {
   const transfers = await req.db
     .select()
     .from(t)
-    .where(and(ofAccount(req, t), status ? sql`${t.status} = ${status}` : undefined))
+    .where(and(belongsToAccount(req, t), status ? sql`${t.status} = ${status}` : undefined))
     .orderBy(desc(t.createdAt), desc(t.id))
     .limit(MOST);
   const wanted = transfers.filter(
@@ -71,8 +79,8 @@ async function readTransfer(req: RouteRequest): Promise<Stored> {
 
 stockTransfers.post('/', managers, async (req, res) => {
   const { body, session } = req;
-  const fromBranchId = positive(body.fromBranchId) ?? refuse(400, 'fromBranchId is required.');
-  const toBranchId = positive(body.toBranchId) ?? refuse(400, 'toBranchId is required.');
+  const fromBranchId = positiveNumber(body.fromBranchId) ?? refuse(400, 'fromBranchId is required.');
+  const toBranchId = positiveNumber(body.toBranchId) ?? refuse(400, 'toBranchId is required.');
   if (fromBranchId === toBranchId) refuse(400, 'Source and destination branch must be different.');
   const logisticsName = optionalText(body.logisticsName) ?? refuse(400, NO_TRANSPORTER);
   const direction: StockTransfer['direction'] = body.direction === 'request' ? 'request' : 'push';
@@ -91,7 +99,7 @@ stockTransfers.post('/', managers, async (req, res) => {
   );
 
   const syncId = optionalText(body.syncId) ?? undefined;
-  const sent = await findSent(req, t, syncId);
+  const sent = await findBySyncId(req, t, syncId);
   if (sent && sent.status !== 'proposed') return res.status(201).json<StockTransfer>(transferRecord(sent));
   const proposal = {
     fromBranchId,
@@ -99,7 +107,7 @@ stockTransfers.post('/', managers, async (req, res) => {
     direction,
     items,
     logisticsName,
-    ...namedTexts(
+    ...filledTexts(
       body,
       'note',
       'supplier',
@@ -167,7 +175,7 @@ stockTransfers.post('/:id/send', managers, async (req, res) => {
   const { id, status, fromBranchId, toBranchId } = transfer;
   if (status !== 'approved') refuse(409, `Transfer is ${status}, not approved — cannot send.`);
   const logisticsName = optionalText(req.body.logisticsName) ?? transfer.logisticsName ?? refuse(400, NO_TRANSPORTER);
-  const items = await itemsHere(req, itemsOf(transfer));
+  const items = await withLocalProductIds(req, itemsOf(transfer));
   const known = items.filter(({ isDeleted }) => !isDeleted);
   if (known.length === 0) refuse(409, 'All products in this transfer were deleted. Cancel it.');
   const shortages = await shortagesAt(req, fromBranchId, known);
@@ -183,7 +191,7 @@ stockTransfers.post('/:id/send', managers, async (req, res) => {
   for (const [line, item] of items.entries()) {
     await move(req, transfer, item, { line, deltaQty: -item.qtyRequested });
   }
-  const sent = { status: 'sent', ...sender(req), logisticsName, ...namedTexts(req.body, ...TRANSPORTER) } as const;
+  const sent = { status: 'sent', ...sender(req), logisticsName, ...filledTexts(req.body, ...TRANSPORTER) } as const;
   const marked = known.length < items.length && { items };
   res.json<StockTransfer>(await change(req, id, { ...sent, ...marked }));
 });
@@ -198,11 +206,11 @@ const sender = ({ session }: RouteRequest) => ({
  * Returns the items with the product ids of this device, because a transfer from another device may have others.
  * Deleted products are marked: they are no longer moved, and don't keep the rest from moving.
  */
-export async function itemsHere(work: Work, items: StockTransferItem[]): Promise<StockTransferItem[]> {
+export async function withLocalProductIds(work: Work, items: StockTransferItem[]): Promise<StockTransferItem[]> {
   const { orvekAccountId, host } = work;
   const names = items.map(({ productId: id, productSyncId: syncId }) => ({ id, syncId }));
   const here = { orvekAccountId, deviceNumber: host.deviceNumber, sender: host.deviceNumber };
-  const ids = await findRows(work.sql, productsTable, names, here);
+  const ids = await findRowIds(work.sql, productsTable, names, here);
   return items.map((item, at) => ({ ...item, ...(ids[at] ? { productId: ids[at] } : { isDeleted: true }) }));
 }
 
@@ -211,7 +219,7 @@ async function shortagesAt(work: Work, branchId: number, items: StockTransferIte
   const wanted = new Map<number, TransferShortage>();
   for (const { productId, productName, qtyRequested } of items) {
     const known = wanted.get(productId) ?? { productId, productName, requested: 0, available: 0 };
-    wanted.set(productId, { ...known, requested: withoutNoise(known.requested + qtyRequested) });
+    wanted.set(productId, { ...known, requested: withoutRoundingNoise(known.requested + qtyRequested) });
   }
   const stock = await branchStockOf(work, branchId, [...wanted.keys()]);
   return [...wanted.values()]
@@ -229,15 +237,15 @@ async function move(
   const { change, adjustment } = movementOf(transfer, item, { line, deltaQty });
   await applyBranchStockDelta(work, change);
   const { userId: createdBy, userName: createdByName } = work.session;
-  await keepMovement(work, { ...adjustment, createdBy, createdByName });
+  await storeTransferMovement(work, { ...adjustment, createdBy, createdByName });
 }
 
 /**
  * Stores the adjustment for goods of a transfer that left or arrived. After a restored backup it may be here already: a
  * phone has sent it, without changing the shelf.
  */
-export async function keepMovement(work: Work, movement: NewRow<typeof stockAdjustmentsTable>): Promise<void> {
-  const isHere = await findSent(work, stockAdjustmentsTable, movement.syncId);
+export async function storeTransferMovement(work: Work, movement: NewRow<typeof stockAdjustmentsTable>): Promise<void> {
+  const isHere = await findBySyncId(work, stockAdjustmentsTable, movement.syncId);
   if (!isHere) await insertRow(work, stockAdjustmentsTable, movement);
 }
 
@@ -267,7 +275,7 @@ stockTransfers.post('/:id/receive', managers, async (req, res) => {
   const transfer = await readTransfer(req);
   const { id, status } = transfer;
   if (status !== 'sent') refuse(409, `Transfer is ${status}, not sent — cannot receive.`);
-  const items = await itemsHere(req, receivedItems(itemsOf(transfer), req.body));
+  const items = await withLocalProductIds(req, receivedItems(itemsOf(transfer), req.body));
   for (const [line, item] of items.entries()) {
     await move(req, transfer, item, { line, deltaQty: item.qtyReceived ?? 0 });
   }
@@ -283,13 +291,13 @@ stockTransfers.post('/:id/receive', managers, async (req, res) => {
  * receipt on another device. For each line only the first receipt is applied, even if it says that everything arrived.
  */
 export async function bookLostGoods(work: Work, transfer: Stored): Promise<void> {
-  const name = await syncIdOf(work, t, transfer);
-  for (const [line, item] of (await itemsHere(work, itemsOf(transfer))).entries()) {
+  const name = await ensureSyncId(work, t, transfer);
+  for (const [line, item] of (await withLocalProductIds(work, itemsOf(transfer))).entries()) {
     const opId = `${name} lost ${line}`;
-    if (item.isDeleted || !(await isFirst(work, opId))) continue;
+    if (item.isDeleted || !(await claimOnce(work, opId))) continue;
     // Nothing arrived, so no movement has claimed this id. It is claimed here, so that a later receipt of the same line
     // on another device adds nothing.
-    if (item.qtyReceived === 0) await isFirst(work, nameAtBranch(`${name} transfer_in ${line}`));
+    if (item.qtyReceived === 0) await claimOnce(work, branchOpId(`${name} transfer_in ${line}`));
     const delta = (item.qtyReceived ?? item.qtyRequested) - item.qtyRequested;
     await changeProductStock(work, { productId: item.productId, branchId: null, delta, reason: 'transfer_in', opId });
   }
@@ -312,7 +320,7 @@ function receivedItems(items: StockTransferItem[], { items: reported }: Body): S
     if (left === undefined) return { ...item, qtyReceived: item.isDeleted ? 0 : item.qtyRequested };
     const isLast = !items.slice(at + 1).some(({ productId }) => productId === item.productId);
     const qtyReceived = isLast ? left : Math.min(left, item.qtyRequested);
-    arrived.set(item.productId, withoutNoise(left - qtyReceived));
+    arrived.set(item.productId, withoutRoundingNoise(left - qtyReceived));
     return { ...item, qtyReceived };
   });
 }

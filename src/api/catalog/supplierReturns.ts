@@ -1,6 +1,6 @@
 import { and, desc, eq } from 'drizzle-orm';
 import { productsTable as p, suppliersTable as s, supplierReturnsTable as t } from '../../database/schema/index.ts';
-import type { Movable } from '../../domain/catalog/stockAdjustments.ts';
+import type { FractionRule } from '../../domain/catalog/stockAdjustments.ts';
 import {
   CLAIM_REASONS,
   CLAIM_SETTLEMENTS,
@@ -9,8 +9,8 @@ import {
   replacementOf,
   type SupplierReturn,
 } from '../../domain/catalog/supplierReturns.ts';
-import { findRow, findSent, insertRow, ofAccount, updateRow } from '../frame/changes.ts';
-import { isNumeric, known, optionalText } from '../frame/fields.ts';
+import { belongsToAccount, findBySyncId, findRow, insertRow, updateRow } from '../frame/changes.ts';
+import { isNumeric, knownChoice, optionalText } from '../frame/fields.ts';
 import { requireRight } from '../frame/guards.ts';
 import { readHistory, withOlder } from '../frame/history.ts';
 import { resolveTz } from '../frame/localDays.ts';
@@ -26,14 +26,14 @@ export const supplierReturns = Router();
 const MOST = 200;
 
 supplierReturns.get('/', requireRight('manageCatalog'), async (req, res) => {
-  const status = known(['pending', ...CLAIM_SETTLEMENTS])(req.query.status);
+  const status = knownChoice(['pending', ...CLAIM_SETTLEMENTS])(req.query.status);
   const supplierId = queryNumber(req, 'supplierId');
   const claims = req.db
     .select()
     .from(t)
     .where(
       and(
-        ofAccount(req, t),
+        belongsToAccount(req, t),
         status && eq(t.status, status),
         supplierId === undefined ? undefined : eq(t.supplierId, supplierId),
       ),
@@ -53,7 +53,7 @@ supplierReturns.post('/', requireRight('useTill'), async (req, res) => {
   const productId = Number(req.body.productId) || refuse(400, 'productId required');
   const found = await findRow(req, p, productId);
   const { syncId, quantity, type, reason, notes } = readClaim(req.body, found);
-  const sent = await findSent(req, t, syncId);
+  const sent = await findBySyncId(req, t, syncId);
   if (sent) return res.status(201).json<SupplierReturn>(sent);
   const branchId = await requestedStockBranchId(req, req.body.branchId);
   const product = found ?? refuse(404, 'Product not found');
@@ -89,7 +89,7 @@ supplierReturns.post('/', requireRight('useTill'), async (req, res) => {
   res.status(201).json<SupplierReturn>(claim);
 });
 
-function readClaim(body: Body, product: Movable | undefined) {
+function readClaim(body: Body, product: FractionRule | undefined) {
   const quantity = positiveQuantity(body, 'quantity', product);
   const type = chosen(CLAIM_TYPES, body.type) ?? refuse(400, `type must be one of: ${CLAIM_TYPES.join(', ')}`);
   const reason =
@@ -98,13 +98,13 @@ function readClaim(body: Body, product: Movable | undefined) {
   return { syncId, quantity, type, reason, notes: optionalText(body.notes) };
 }
 
-function positiveQuantity(body: Body, key: string, product: Movable | undefined): number {
+function positiveQuantity(body: Body, key: string, product: FractionRule | undefined): number {
   const quantity = isNumeric(body[key]) ? (readQuantity(body[key], product) ?? 0) : 0;
   if (quantity > 0) return quantity;
   return refuse(400, `${key} must be a positive ${product?.allowFraction ? 'number' : 'integer'}`);
 }
 
-const chosen = <const T>(choices: readonly T[], value: unknown) => known(choices)(optionalText(value));
+const chosen = <const T>(choices: readonly T[], value: unknown) => knownChoice(choices)(optionalText(value));
 
 supplierReturns.post('/:id/settle', requireRight('manageCatalog'), async (req, res) => {
   if (Number.isNaN(Number.parseInt(req.params.id ?? '', 10))) refuse(400, 'Invalid id');

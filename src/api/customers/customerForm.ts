@@ -2,7 +2,7 @@ import { and, eq } from 'drizzle-orm';
 import { customersTable as t } from '../../database/schema/index.ts';
 import type { CustomerForm } from '../../domain/customers/customers.ts';
 import { generateReferralCode } from '../../domain/customers/referralCode.ts';
-import { ofAccount } from '../frame/changes.ts';
+import { belongsToAccount } from '../frame/changes.ts';
 import { clearable, type FieldReader, isNumeric, isTrue, optionalText, readFields } from '../frame/fields.ts';
 import type { Body } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
@@ -43,6 +43,6 @@ export function findByReferralCode(work: Work, code: string) {
   return work.db
     .select()
     .from(t)
-    .where(and(ofAccount(work, t), eq(t.referralCode, code)))
+    .where(and(belongsToAccount(work, t), eq(t.referralCode, code)))
     .get();
 }

@@ -1,9 +1,17 @@
 import { and, asc, desc, eq, gte, isNull, or } from 'drizzle-orm';
 import { customerLedgerTable as l, ordersTable as o, customersTable as t } from '../../database/schema/index.ts';
 import type { Customer, CustomerLedgerEntry, CustomerStatementEntry } from '../../domain/customers/customers.ts';
-import { deleteRow, deleteRows, findRow, findSent, insertRow, ofAccount, updateRow } from '../frame/changes.ts';
+import {
+  belongsToAccount,
+  deleteRow,
+  deleteRows,
+  findBySyncId,
+  findRow,
+  insertRow,
+  updateRow,
+} from '../frame/changes.ts';
 import { ownTurn } from '../frame/dispatcher.ts';
-import { instant, optionalText } from '../frame/fields.ts';
+import { optionalInstant, optionalText } from '../frame/fields.ts';
 import { requireRight } from '../frame/guards.ts';
 import { BEGINNING, readHistory } from '../frame/history.ts';
 import { resolveTz } from '../frame/localDays.ts';
@@ -11,7 +19,7 @@ import { longRead, tillRead } from '../frame/longRead.ts';
 import { queryNumber, queryText, type RouteRequest } from '../frame/request.ts';
 import { type RouteResponse, refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
-import { keepPayments } from '../register/moneyBack.ts';
+import { keepPaymentsAsEntries } from '../register/moneyBack.ts';
 import { findByReferralCode, readCustomerForm, referralCodeFor } from './customerForm.ts';
 import { customerRecord, ledgerRecord } from './customerRecords.ts';
 import { readDebt, readDebts } from './debts.ts';
@@ -31,7 +39,7 @@ customers.get('/by-code/:code', async (req, res) => {
 
 customers.get('/', tillRead, async (req, res) => {
   const debts = await readDebts(req);
-  const rows = await req.db.select().from(t).where(ofAccount(req, t)).orderBy(asc(t.name), asc(t.id));
+  const rows = await req.db.select().from(t).where(belongsToAccount(req, t)).orderBy(asc(t.name), asc(t.id));
   res.json<Customer[]>(rows.map((customer) => customerRecord(customer, debts.get(customer.id))));
 });
 
@@ -45,7 +53,7 @@ customers.post('/', async (req, res) => {
   if (!name || !phone) refuse(400, 'Name and phone are required.');
   const syncId = optionalText(req.body.syncId) ?? undefined;
   const form = readCustomerForm(req.body);
-  const sent = await findSent(req, t, syncId);
+  const sent = await findBySyncId(req, t, syncId);
   // A retry also saves what was corrected since the first try.
   const customer =
     (sent && (await updateRow(req, t, sent.id, form))) ??
@@ -68,7 +76,7 @@ customers.put('/:id', async (req, res) => {
 
 customers.delete('/all', requireRight('runTheStore'), async (req, res) => {
   const debts = await readDebts(req);
-  await keepPayments(req, undefined);
+  await keepPaymentsAsEntries(req, undefined);
   // Sends what each customer owes here. If the store server knows of a larger debt, that customer stays.
   await deleteRows(req, t, undefined, { payload: ({ id }) => ({ owed: debts.get(id)?.balance }) });
   res.status(204).end();
@@ -77,7 +85,7 @@ customers.delete('/all', requireRight('runTheStore'), async (req, res) => {
 customers.delete('/:id', requireRight('supervise'), async (req, res) => {
   const id = Number.parseInt(req.params.id ?? '', 10);
   if ((await readDebt(req, id)).balance > 0) refuse(409, 'Customer still has an outstanding balance.');
-  await keepPayments(req, eq(l.customerId, id));
+  await keepPaymentsAsEntries(req, eq(l.customerId, id));
   await deleteRow(req, t, id);
   res.status(204).end();
 });
@@ -94,13 +102,13 @@ customers.get('/ledger/all', longRead, async (req, res) => {
     since: since ?? BEGINNING,
   });
   if (data !== undefined) return res.json<unknown>(data);
-  const from = instant(since);
+  const from = optionalInstant(since);
   const rows = await req.db
     .select()
     .from(l)
     .where(
       and(
-        ofAccount(req, l),
+        belongsToAccount(req, l),
         from ? gte(l.createdAt, from) : undefined,
         cashierId === undefined ? undefined : eq(l.cashierId, cashierId),
         // Refunds and voids have no device id.
@@ -116,8 +124,8 @@ customers.get('/:id/ledger', async (req, res) => {
   const rows = await req.db
     .select({ entry: l, orderRefNumber: o.refNumber, orderVoidedAt: o.voidedAt })
     .from(l)
-    .leftJoin(o, and(eq(o.id, l.orderId), ofAccount(req, o)))
-    .where(and(ofAccount(req, l), eq(l.customerId, Number.parseInt(req.params.id ?? '', 10))))
+    .leftJoin(o, and(eq(o.id, l.orderId), belongsToAccount(req, o)))
+    .where(and(belongsToAccount(req, l), eq(l.customerId, Number.parseInt(req.params.id ?? '', 10))))
     .orderBy(desc(l.createdAt), desc(l.id));
   const entries = rows.map(({ entry, ...order }) => ({ ...ledgerRecord(entry), ...order }));
   const sales = await olderSales(req, res, entries);

@@ -1,4 +1,4 @@
-import { balanceOf, DEBTS } from '../../domain/customers/customers.ts';
+import { balanceOf, DEBT_TYPES } from '../../domain/customers/customers.ts';
 import type { Work } from '../frame/work.ts';
 
 export interface Debt {
@@ -8,16 +8,16 @@ export interface Debt {
 
 export const NO_DEBT: Debt = { balance: 0, nextDueDate: null };
 
-const IS_DEBT = `type IN (${DEBTS.map((type) => `'${type}'`).join()})`;
+const IS_DEBT = `type IN (${DEBT_TYPES.map((type) => `'${type}'`).join()})`;
 /** SQL: what a customer owes by all entries of the ledger. */
-export const OWED = `total(CASE WHEN ${IS_DEBT} THEN amount ELSE -amount END)`;
+export const OWED_SQL = `total(CASE WHEN ${IS_DEBT} THEN amount ELSE -amount END)`;
 
 /** What each customer owes, or one of them, and when the first purchase that is not paid off falls due. */
 export async function readDebts({ sql, orvekAccountId }: Work, customerId?: number): Promise<Map<number, Debt>> {
   const rows =
     customerId === undefined
-      ? await sql.all(debtsOf(''), [orvekAccountId])
-      : await sql.all(debtsOf('AND customer_id = ?2'), [orvekAccountId, customerId]);
+      ? await sql.all(debtsSql(''), [orvekAccountId])
+      : await sql.all(debtsSql('AND customer_id = ?2'), [orvekAccountId, customerId]);
   return new Map(
     rows.map(([id, owed, due]) => {
       const balance = balanceOf(Number(owed));
@@ -34,7 +34,7 @@ export async function readDebt(work: Work, customerId: number): Promise<Debt> {
  * SQL: what customers owe, and the first due date. A refund or void lowers the purchase to which it belongs, and a
  * payment the oldest ones. So a purchase is still open if all later ones together cost less than what is owed.
  */
-export const debtsOf = (whose: string) => `
+export const debtsSql = (whose: string) => `
   WITH
     given_back AS (
       SELECT order_id, sum(amount) AS amount FROM customer_ledger
@@ -48,7 +48,7 @@ export const debtsOf = (whose: string) => `
         sum(cost) OVER (PARTITION BY customer_id ORDER BY created_at DESC ROWS UNBOUNDED PRECEDING) AS cost_since
       FROM charge),
     balance AS (
-      SELECT customer_id, ${OWED} AS owed
+      SELECT customer_id, ${OWED_SQL} AS owed
       FROM customer_ledger WHERE orvek_account_id = ?1 ${whose} GROUP BY customer_id)
   SELECT balance.customer_id, owed, min(due_date)
   FROM balance LEFT JOIN purchase ON purchase.customer_id = balance.customer_id

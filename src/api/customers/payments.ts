@@ -1,6 +1,6 @@
 import { customersTable, customerLedgerTable as t, usersTable } from '../../database/schema/index.ts';
-import { findRow, findSent, insertRow } from '../frame/changes.ts';
-import { known, optionalText } from '../frame/fields.ts';
+import { findBySyncId, findRow, insertRow } from '../frame/changes.ts';
+import { knownChoice, optionalText } from '../frame/fields.ts';
 import { assertSaneMoney } from '../frame/moneyGuard.ts';
 import { isPasswordOf } from '../frame/passwords.ts';
 import type { RouteRequest } from '../frame/request.ts';
@@ -14,14 +14,14 @@ export async function takePayment(req: RouteRequest, customerId: string | undefi
   if (!(amount > 0 && Number.isFinite(amount))) refuse(400, 'Amount must be greater than 0.');
   assertSaneMoney(amount, 'Amount');
   const paymentMethod =
-    known(['cash', 'ewallet'])(body.paymentMethod) ?? refuse(400, "Payment method must be 'cash' or 'ewallet'.");
+    knownChoice(['cash', 'ewallet'])(body.paymentMethod) ?? refuse(400, "Payment method must be 'cash' or 'ewallet'.");
   const cashier = await findAcceptingStaff(req);
 
   return req.transaction(async (work) => {
     const customer = (await findRow(work, customersTable, customerId)) ?? refuse(404, 'Customer not found');
     const syncId = optionalText(body.syncId) ?? undefined;
     const entry =
-      (await findSent(work, t, syncId)) ??
+      (await findBySyncId(work, t, syncId)) ??
       (await insertRow(
         work,
         t,

@@ -85,7 +85,7 @@ export function deviceIdOf(req: RouteRequest): string | undefined {
 }
 
 /** Limits requests per address, for routes that need no sign-in and cost the server work each time. */
-export function limitPerAddress(deed: string): Handler {
+export function limitRequestsPerAddress(deed: string): Handler {
   return (req, res, next) => {
     const { failures } = req.host;
     const key = [deed, req.address] as const;
@@ -96,4 +96,4 @@ export function limitPerAddress(deed: string): Handler {
 }
 
 /** Limits routes that mail to a typed address, which may be a stranger's. */
-export const limitMails = limitPerAddress('mail');
+export const limitMails = limitRequestsPerAddress('mail');

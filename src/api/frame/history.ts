@@ -78,7 +78,7 @@ async function askServer(work: Work, read: HistoryRead): Promise<History> {
 }
 
 /** Whether this device has all rows since a day. */
-export const holdsSince = (work: Work, since: string): boolean =>
+export const hasRecordsSince = (work: Work, since: string): boolean =>
   !work.host.fetchHistory || !reachesFurtherBack(work, { since, tz: SHOP_ZONE });
 
 function reachesFurtherBack({ host }: Work, { since, tz }: Pick<HistoryRead, 'since' | 'tz'>): boolean {

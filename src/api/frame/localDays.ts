@@ -51,7 +51,7 @@ export interface Period {
   tz: string;
 }
 
-export function during(column: SQLiteColumn, { from, to, tz }: Period): SQL | undefined {
+export function isDuring(column: SQLiteColumn, { from, to, tz }: Period): SQL | undefined {
   return and(
     from ? gte(column, parseLocalDayStart(from, tz)) : undefined,
     to ? lte(column, parseLocalDayEnd(to, tz)) : undefined,

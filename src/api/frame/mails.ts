@@ -1,4 +1,4 @@
-import { storedName } from './fields.ts';
+import { loginName } from './fields.ts';
 import type { Host } from './host.ts';
 import { describeError, refuse } from './response.ts';
 import type { Work } from './work.ts';
@@ -14,7 +14,7 @@ export function postMail({ host, afterCommit }: Work, mail: Parameters<Host['sen
 
 /** Reads an email address, and refuses a text that is none or holds several. */
 export function emailFrom(value: unknown): string {
-  const email = typeof value === 'string' ? storedName(value) : '';
+  const email = typeof value === 'string' ? loginName(value) : '';
   // Characters that separate addresses would send the mail to somebody else as well.
   return /^[^\s@,;:<>()"]+@[^\s@,;:<>()"]+$/.test(email) ? email : refuse(400, 'Enter a valid email address.');
 }

@@ -1,10 +1,10 @@
 import { fieldChanges } from '../../database/sync/fieldChanges.ts';
-import { type BusinessTable, findSent, insertRow, type NewRow, type Travel, updateRow } from './changes.ts';
+import { type BusinessTable, findBySyncId, insertRow, type NewRow, type SyncOptions, updateRow } from './changes.ts';
 import { optionalText } from './fields.ts';
 import type { Work } from './work.ts';
 
 /** Records that this change was applied. False if it already was: then it must not be applied again. */
-export async function isFirst({ sql }: Work, opId: string): Promise<boolean> {
+export async function claimOnce({ sql }: Work, opId: string): Promise<boolean> {
   const text = 'INSERT INTO sync_applied_ops (op_id, applied_at) VALUES (?, ?) ON CONFLICT DO NOTHING';
   return (await sql.run(text, [opId, Date.now()])) > 0;
 }
@@ -18,10 +18,10 @@ export async function insertOrCorrect<T extends BusinessTable>(
   table: T,
   name: unknown,
   values: NewRow<T>,
-  travel: Travel<T> = {},
+  travel: SyncOptions<T> = {},
 ): Promise<T['$inferSelect']> {
   const syncId = optionalText(name) ?? undefined;
-  const sent = await findSent(work, table, syncId);
+  const sent = await findBySyncId(work, table, syncId);
   if (!sent) return insertRow(work, table, { ...values, syncId }, travel);
   const isCorrected = Object.keys(fieldChanges(table, values, sent)).length > 0;
   const [madeAt, changedAt] = [Number(sent.createdAt), Number(sent.updatedAt)];

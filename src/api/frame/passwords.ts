@@ -5,7 +5,7 @@ import bcrypt from 'bcryptjs';
 import { and, eq } from 'drizzle-orm';
 import { positionsTable, usersTable } from '../../database/schema/index.ts';
 import type { Role } from '../../domain/people.ts';
-import { storedName } from './fields.ts';
+import { loginName } from './fields.ts';
 import type { RouteRequest } from './request.ts';
 import { refuse } from './response.ts';
 import type { Work } from './work.ts';
@@ -66,7 +66,7 @@ export function forgetFailures({ host }: Work, signer: Signer): void {
 /** The key for counting tries. Usernames are unique only within a business, emails everywhere. */
 function triesFor(signer: Signer): string {
   const [business, name] = 'email' in signer ? ['', signer.email] : [signer.orvekAccountId, signer.username];
-  return `${business} ${storedName(name)}`;
+  return `${business} ${loginName(name)}`;
 }
 
 export interface VerifiedStaff {
@@ -80,7 +80,7 @@ export function findStaff(work: Work, tenantId: number, username: unknown) {
   return work.db
     .select()
     .from(usersTable)
-    .where(and(eq(usersTable.orvekAccountId, tenantId), eq(usersTable.username, storedName(username))))
+    .where(and(eq(usersTable.orvekAccountId, tenantId), eq(usersTable.username, loginName(username))))
     .limit(1)
     .get();
 }

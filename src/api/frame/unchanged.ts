@@ -5,7 +5,7 @@ import type { Handler } from './router.ts';
  * Answers 304 if the browser's cached copy is still current, because nothing was announced under these topics since.
  * The version is read before the rows, so that no cached copy is taken for newer than it is.
  */
-export function unlessUnchanged(...topics: Announcement[]): Handler {
+export function answerIfCached(...topics: Announcement[]): Handler {
   return function unchangedCopy(req, res, next) {
     const version = req.host.versionOf?.(req.orvekAccountId, topics);
     if (version === undefined) return next();

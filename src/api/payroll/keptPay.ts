@@ -1,10 +1,10 @@
 import { and, eq, lt, sql } from 'drizzle-orm';
 import { payrollPaymentsTable as t, usersTable } from '../../database/schema/index.ts';
 import { earliest, latest, todayLocalDate } from '../../domain/dates.ts';
-import { keptPay } from '../../domain/payroll/keptPay.ts';
-import { findRow, ofAccount, updateRow } from '../frame/changes.ts';
+import { computeKeptPay } from '../../domain/payroll/keptPay.ts';
+import { belongsToAccount, findRow, updateRow } from '../frame/changes.ts';
 import type { Work } from '../frame/work.ts';
-import { ofPerson } from '../store/staffTravel.ts';
+import { withPersonSyncId } from '../store/staffTravel.ts';
 import { loadPayRecords, loadPayRules } from './payRecords.ts';
 import { lockedPayslips } from './payrollRuns.ts';
 
@@ -12,19 +12,19 @@ import { lockedPayslips } from './payrollRuns.ts';
  * SQL: paid periods that are over, but whose kept pay is not stored yet. It can't be stored on payday, because people
  * are still at work.
  */
-export const isToBeKept = () =>
+export const needsKeptPay = () =>
   and(t.paid, sql`json_type(${t.kept}, '$.outcome') IS NULL`, lt(t.periodEndBucket, todayLocalDate()));
 
 /**
  * Stores with each paid period that is over what it brought, so that a raise or new hours don't change it any more.
  * Phones do nothing here: they may lack time records, and get the kept pay from the store server.
  */
-export async function keepPaidPeriods(work: Work, userId: number): Promise<void> {
+export async function storeKeptPay(work: Work, userId: number): Promise<void> {
   if (work.host.fetchHistory) return;
   const payments = await work.db
     .select()
     .from(t)
-    .where(and(ofAccount(work, t), isToBeKept(), eq(t.userId, userId)));
+    .where(and(belongsToAccount(work, t), needsKeptPay(), eq(t.userId, userId)));
   const person = payments.length > 0 && (await findRow(work, usersTable, userId));
   if (!person) return;
   const [records] = await loadPayRecords(work, [person], {
@@ -34,7 +34,7 @@ export async function keepPaidPeriods(work: Work, userId: number): Promise<void>
   const [rules, now] = [await loadPayRules(work), new Date()];
   const payslipOf = await lockedPayslips(work, userId);
   for (const payment of payments) {
-    const kept = keptPay(records!, payment, rules, now, payslipOf(payment));
-    if (kept) await updateRow(work, t, payment.id, { kept }, ofPerson(work));
+    const kept = computeKeptPay(records!, payment, rules, now, payslipOf(payment));
+    if (kept) await updateRow(work, t, payment.id, { kept }, withPersonSyncId(work));
   }
 }

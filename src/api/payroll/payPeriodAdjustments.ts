@@ -11,7 +11,7 @@ import {
   type PayPeriodAdjustmentForm,
 } from '../../domain/payroll/payPeriodAdjustments.ts';
 import { assertUserInScope, scopedBranchIds } from '../frame/branchScope.ts';
-import { deleteRow, findRow, findSent, insertRow, ofAccount, updateRow } from '../frame/changes.ts';
+import { belongsToAccount, deleteRow, findBySyncId, findRow, insertRow, updateRow } from '../frame/changes.ts';
 import { type FieldReader, isDay, optionalText, readFields } from '../frame/fields.ts';
 import { requireRight } from '../frame/guards.ts';
 import { pathId, queryNumber, queryText } from '../frame/request.ts';
@@ -20,7 +20,7 @@ import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
 import { autoPostFund } from '../register/storeFund.ts';
 import { requestedUserId } from '../store/staffForm.ts';
-import { ofPerson } from '../store/staffTravel.ts';
+import { withPersonSyncId } from '../store/staffTravel.ts';
 import { oneOfThese, readAmount, readName } from './adjustmentForm.ts';
 
 /** What is added to or taken from the pay of a person once. */
@@ -34,7 +34,7 @@ payPeriodAdjustments.get('/', requireRight('seePay'), async (req, res) => {
   }
   const [from, to] = ['from', 'to'].map((name) => queryText(req, name));
   const isWanted = and(
-    ofAccount(req, t),
+    belongsToAccount(req, t),
     userId === undefined ? undefined : eq(t.userId, userId),
     branchIds ? inArray(t.userId, staffOf(req, branchIds)) : undefined,
     isDay(from) ? gte(t.effectiveDate, from) : undefined,
@@ -49,10 +49,10 @@ const staffOf = (work: Work, branchIds: number[]) =>
   work.db
     .select({ id: usersTable.id })
     .from(usersTable)
-    .where(and(ofAccount(work, usersTable), inArray(usersTable.branchId, branchIds)));
+    .where(and(belongsToAccount(work, usersTable), inArray(usersTable.branchId, branchIds)));
 
 payPeriodAdjustments.post('/', requireRight('runPayroll'), async (req, res) => {
-  const sent = await findSent(req, t, req.body.syncId);
+  const sent = await findBySyncId(req, t, req.body.syncId);
   if (sent) return res.status(201).json<PayPeriodAdjustment>(sent);
   const userId = requestedUserId(req.body);
   const person = (await findRow(req, usersTable, userId)) ?? refuse(400, 'User not found in this account');
@@ -69,7 +69,7 @@ payPeriodAdjustments.post('/', requireRight('runPayroll'), async (req, res) => {
       amount: readPeriodAmount(amount),
       note: readNote(note),
     },
-    ofPerson(req),
+    withPersonSyncId(req),
   );
   if (isCashAdvance(adjustment)) await takeFromStoreFund(req, adjustment, person.fullName || person.username);
   return res.status(201).json<PayPeriodAdjustment>(adjustment);
@@ -90,7 +90,7 @@ function takeFromStoreFund(work: Work, adjustment: typeof t.$inferSelect, staffN
 
 payPeriodAdjustments.put('/:id', requireRight('runPayroll'), async (req, res) => {
   const { id } = (await findRow(req, t, pathId(req, 'bad id'))) ?? refuse(404, 'not found');
-  res.json<PayPeriodAdjustment>((await updateRow(req, t, id, readFields(req.body, fields), ofPerson(req)))!);
+  res.json<PayPeriodAdjustment>((await updateRow(req, t, id, readFields(req.body, fields), withPersonSyncId(req)))!);
 });
 
 /** Deletes the adjustment only. Cash that has left the store fund for it stays out. */

@@ -14,15 +14,15 @@ import {
 import type { ClockedTime } from '../../domain/attendance/clockedTime.ts';
 import { addDays } from '../../domain/dates.ts';
 import type { ApprovedHours, PayRecords, PayRules } from '../../domain/payroll/payRecords.ts';
-import { ofAccount } from '../frame/changes.ts';
+import { belongsToAccount } from '../frame/changes.ts';
 import type { Work } from '../frame/work.ts';
 
 /** All staff of the account that meet a condition. */
-export function findStaff(work: Work, condition?: SQL): Promise<(typeof usersTable.$inferSelect)[]> {
+export function listStaff(work: Work, condition?: SQL): Promise<(typeof usersTable.$inferSelect)[]> {
   return work.db
     .select()
     .from(usersTable)
-    .where(and(ofAccount(work, usersTable), condition))
+    .where(and(belongsToAccount(work, usersTable), condition))
     .orderBy(asc(usersTable.id));
 }
 
@@ -37,7 +37,7 @@ export async function loadPayRecords(
 ): Promise<PayRecords[]> {
   /** For a single person only their rows are read. For several, all rows are read, because most people are paid. */
   const ofStaff = (table: { orvekAccountId: SQLiteColumn }, userId: SQLiteColumn) =>
-    and(ofAccount(work, table), staff.length === 1 ? eq(userId, staff[0]!.id) : undefined);
+    and(belongsToAccount(work, table), staff.length === 1 ? eq(userId, staff[0]!.id) : undefined);
   // A night shift belongs to the evening when it began: the first may have begun a day earlier, and the last ends a day
   // later.
   const withNights = { from: addDays(days.from, -1), to: addDays(days.to, 1) };
@@ -149,9 +149,9 @@ export async function loadPayRules(work: Work): Promise<PayRules> {
   const settings = await work.db
     .select({ lateMultiplier, undertimeMultiplier, defaultOtMultiplier, attendanceGraceMinutes })
     .from(posSettingsTable)
-    .where(ofAccount(work, posSettingsTable))
+    .where(belongsToAccount(work, posSettingsTable))
     .get();
-  const isInForce = and(ofAccount(work, h), h.isActive);
+  const isInForce = and(belongsToAccount(work, h), h.isActive);
   return {
     lateMultiplier: settings?.lateMultiplier ?? 3,
     undertimeMultiplier: settings?.undertimeMultiplier ?? 3,

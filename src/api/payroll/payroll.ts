@@ -2,14 +2,14 @@ import { and, eq } from 'drizzle-orm';
 import { payrollPaymentsTable as t, usersTable } from '../../database/schema/index.ts';
 import { isCalendarDay } from '../../domain/dates.ts';
 import type { DataSource } from '../../domain/deviceSync.ts';
-import { keptAtTick } from '../../domain/payroll/keptPay.ts';
+import { newKeptPay } from '../../domain/payroll/keptPay.ts';
 import type { PayrollPayment, PayrollReport } from '../../domain/payroll/payroll.ts';
 import { timeRecordCsv } from '../../domain/payroll/timeRecordCsv.ts';
 import type { Days } from '../../domain/period.ts';
 import { BRANCH_DENIED, branchInFileName, requestedBranchScope, scopedUserId } from '../frame/branchScope.ts';
-import { findRow, insertRow, ofAccount, updateRow } from '../frame/changes.ts';
+import { belongsToAccount, findRow, insertRow, updateRow } from '../frame/changes.ts';
 import { sendCsv } from '../frame/csvFile.ts';
-import { instant } from '../frame/fields.ts';
+import { optionalInstant } from '../frame/fields.ts';
 import { requireAuthenticated, requireRight } from '../frame/guards.ts';
 import { readHistory } from '../frame/history.ts';
 import { localDateString, resolveTz } from '../frame/localDays.ts';
@@ -18,8 +18,8 @@ import { queryNumber, queryText, type RouteRequest } from '../frame/request.ts';
 import { type RouteResponse, refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
-import { ofPerson } from '../store/staffTravel.ts';
-import { keepPaidPeriods } from './keptPay.ts';
+import { withPersonSyncId } from '../store/staffTravel.ts';
+import { storeKeptPay } from './keptPay.ts';
 import { loadPayRecords } from './payRecords.ts';
 import { computePayrollReport, firstPaidDay, requestedRange } from './payrollReport.ts';
 
@@ -48,7 +48,7 @@ async function readReport(
 ): Promise<PayrollReport & { dataSource: DataSource }> {
   const branches = await visibleBranches(req, onlyUserId);
   const range = requestedRange(req);
-  const asOf = instant(queryText(req, 'asOf'));
+  const asOf = optionalInstant(queryText(req, 'asOf'));
   const tz = resolveTz(req.header('x-orvek-tz'));
   const { dataSource, data } = await readHistory(req, res, {
     path: '/api/sync/payroll',
@@ -85,7 +85,7 @@ payroll.post('/payroll/mark-paid', requireRight('runPayroll'), async (req, res) 
   const person = (await findRow(req, usersTable, Number(userId))) ?? refuse(404, 'Staff member not found');
   const period = { userId: person.id, periodStartBucket, periodEndBucket };
   const isOfPeriod = and(
-    ofAccount(req, t),
+    belongsToAccount(req, t),
     eq(t.userId, period.userId),
     eq(t.periodStartBucket, periodStartBucket),
     eq(t.periodEndBucket, periodEndBucket),
@@ -108,9 +108,9 @@ payroll.post('/payroll/mark-paid', requireRight('runPayroll'), async (req, res) 
   const payment = isPaid ? await paidNow(req, person, days, handedOut) : NOT_PAID;
   const userName = person.fullName || person.username;
   const row = stored
-    ? await updateRow(req, t, stored.id, payment, ofPerson(req))
-    : await insertRow(req, t, { ...period, userName, ...payment }, ofPerson(req));
-  await keepPaidPeriods(req, person.id);
+    ? await updateRow(req, t, stored.id, payment, withPersonSyncId(req))
+    : await insertRow(req, t, { ...period, userName, ...payment }, withPersonSyncId(req));
+  await storeKeptPay(req, person.id);
   return res.json<PayrollPayment>(paymentRecord(row!));
 });
 
@@ -120,7 +120,7 @@ payroll.post('/payroll/mark-paid', requireRight('runPayroll'), async (req, res) 
  */
 async function paidNow(work: Work, person: typeof usersTable.$inferSelect, days: Days, handedOut?: number) {
   const [records] = await loadPayRecords(work, [person], days);
-  return { ...paidBy(work), kept: { ...keptAtTick(records!), handedOut } };
+  return { ...paidBy(work), kept: { ...newKeptPay(records!), handedOut } };
 }
 
 const paidBy = ({ session }: Work) => ({
@@ -135,9 +135,9 @@ const paidBy = ({ session }: Work) => ({
  */
 async function payRest(work: Work, stored: typeof t.$inferSelect, handedOut: number) {
   // Removes the first mark, because the store server would ignore a second mark of a paid period from a phone.
-  await updateRow(work, t, stored.id, NOT_PAID, ofPerson(work));
+  await updateRow(work, t, stored.id, NOT_PAID, withPersonSyncId(work));
   const payment = { ...paidBy(work), kept: { ...stored.kept!, handedOut } };
-  return (await updateRow(work, t, stored.id, payment, ofPerson(work)))!;
+  return (await updateRow(work, t, stored.id, payment, withPersonSyncId(work)))!;
 }
 
 const NOT_PAID = { paid: false, paidAt: null, paidByUserId: null, paidByName: null, kept: null };

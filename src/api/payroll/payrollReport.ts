@@ -3,16 +3,16 @@ import { payrollPaymentsTable as t, usersTable } from '../../database/schema/ind
 import { addDays, earliest, formatLocalDate, instantOn, isCalendarDay, latest } from '../../domain/dates.ts';
 import { computePay } from '../../domain/payroll/computePay.ts';
 import { computePayPeriod, periodBefore, periodStart } from '../../domain/payroll/payPeriods.ts';
-import { isOnPayroll, isPaid, type WantedPeriod } from '../../domain/payroll/payRecords.ts';
+import { hasPayRate, isOnPayroll, type WantedPeriod } from '../../domain/payroll/payRecords.ts';
 import type { PayrollReport } from '../../domain/payroll/payroll.ts';
-import { type MarkedDays, unpaidBefore } from '../../domain/payroll/unpaid.ts';
+import { computeUnpaidPay, type MarkedDays } from '../../domain/payroll/unpaid.ts';
 import { type BranchScope, branchPredicate } from '../frame/branchScope.ts';
-import { ofAccount } from '../frame/changes.ts';
-import { holdsSince } from '../frame/history.ts';
+import { belongsToAccount } from '../frame/changes.ts';
+import { hasRecordsSince } from '../frame/history.ts';
 import { queryText, type RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import type { Work } from '../frame/work.ts';
-import { findStaff, loadPayRecords, loadPayRules } from './payRecords.ts';
+import { listStaff, loadPayRecords, loadPayRules } from './payRecords.ts';
 
 export interface PayrollReportOptions {
   /** Computes everybody's pay period around this instant. The default is now. */
@@ -33,7 +33,7 @@ export async function computePayrollReport(work: Work, options: PayrollReportOpt
   const { asOf = new Date(), range, branches, onlyUserId, withDays, withUnpaid } = options;
   const isWanted = onlyUserId === undefined ? undefined : eq(usersTable.id, onlyUserId);
   const isThere = branches && branchPredicate(branches, usersTable.branchId);
-  const found = (await findStaff(work, and(isWanted, isThere))).filter(isPaid);
+  const found = (await listStaff(work, and(isWanted, isThere))).filter(hasPayRate);
   const staff = onlyUserId === undefined ? found.filter(isOnPayroll) : found;
   if (staff.length === 0) return { asOf: asOf.toISOString(), items: [] };
   const periods = staff.map(({ paySchedule }) => (range ? periodOf(range) : computePayPeriod(paySchedule, asOf)));
@@ -50,8 +50,8 @@ export async function computePayrollReport(work: Work, options: PayrollReportOpt
     const item = computePay(person, periods[at]!, rules, now, withDays);
     const last = before[at];
     // A phone may lack a part of that period, and then it can't say what is unpaid.
-    const isKnown = last && holdsSince(work, formatLocalDate(last.start));
-    const unpaid = isKnown ? unpaidBefore(person, last, rules, now, marked) : undefined;
+    const isKnown = last && hasRecordsSince(work, formatLocalDate(last.start));
+    const unpaid = isKnown ? computeUnpaidPay(person, last, rules, now, marked) : undefined;
     return item ? { ...item, unpaidBefore: unpaid } : [];
   });
   items.sort((one, other) => Date.parse(one.payDate) - Date.parse(other.payDate));
@@ -62,7 +62,7 @@ function markedDays(work: Work, since: string): Promise<MarkedDays[]> {
   return work.db
     .select({ userId: t.userId, from: t.periodStartBucket, to: t.periodEndBucket })
     .from(t)
-    .where(and(ofAccount(work, t), t.paid, gte(t.periodStartBucket, since)));
+    .where(and(belongsToAccount(work, t), t.paid, gte(t.periodStartBucket, since)));
 }
 
 /**
@@ -73,7 +73,7 @@ export async function firstPaidDay(work: Work, day: string): Promise<string> {
   const schedules = await work.db
     .selectDistinct({ paySchedule: usersTable.paySchedule })
     .from(usersTable)
-    .where(and(ofAccount(work, usersTable), isNotNull(usersTable.payRate)));
+    .where(and(belongsToAccount(work, usersTable), isNotNull(usersTable.payRate)));
   const at = instantOn(day);
   return earliest(day, ...schedules.map(({ paySchedule }) => periodStart(paySchedule, at)));
 }

@@ -1,10 +1,10 @@
 import { and, asc, desc, eq } from 'drizzle-orm';
 import { payrollRunItemsTable as i, payrollRunsTable as t } from '../../database/schema/index.ts';
 import { isCalendarDay } from '../../domain/dates.ts';
-import { hundredths, sum } from '../../domain/numbers.ts';
+import { roundToHundredths, sum } from '../../domain/numbers.ts';
 import type { PayrollItem } from '../../domain/payroll/payroll.ts';
 import { type LockedPayroll, type PayrollRun, periodLabel } from '../../domain/payroll/payrollRuns.ts';
-import { broadcast, ofAccount } from '../frame/changes.ts';
+import { belongsToAccount, broadcast } from '../frame/changes.ts';
 import { isNumeric, optionalText } from '../frame/fields.ts';
 import { requireRight } from '../frame/guards.ts';
 import { pathId, type RouteRequest } from '../frame/request.ts';
@@ -30,7 +30,7 @@ payrollRuns.post('/payroll/lock', requireRight('runPayroll'), async (req, res) =
   const locked = await req.db
     .select({ id: t.id })
     .from(t)
-    .where(and(ofAccount(req, t), isSame))
+    .where(and(belongsToAccount(req, t), isSame))
     .get();
   if (locked) refuse(409, 'A payroll run for this period is already locked.');
 
@@ -57,7 +57,7 @@ payrollRuns.post('/payroll/lock', requireRight('runPayroll'), async (req, res) =
       periodStartBucket: isCalendarDay(item.periodStartBucket) ? item.periodStartBucket : periodStartBucket,
       periodEndBucket: isCalendarDay(item.periodEndBucket) ? item.periodEndBucket : periodEndBucket,
       payDateBucket: isCalendarDay(item.payDateBucket) ? item.payDateBucket : periodEndBucket,
-      netSalary: hundredths(salaryOf(item)).toFixed(2),
+      netSalary: roundToHundredths(salaryOf(item)).toFixed(2),
       snapshotJson: JSON.stringify(item),
     });
   }
@@ -75,7 +75,11 @@ function lockedItems(items: unknown): Partial<PayrollItem>[] {
 const salaryOf = ({ salary }: Partial<PayrollItem>) => Number(salary) || 0;
 
 payrollRuns.get('/payroll/runs', requireRight('runPayroll'), async (req, res) => {
-  const runs = await req.db.select().from(t).where(ofAccount(req, t)).orderBy(desc(t.periodEndBucket), desc(t.id));
+  const runs = await req.db
+    .select()
+    .from(t)
+    .where(belongsToAccount(req, t))
+    .orderBy(desc(t.periodEndBucket), desc(t.id));
   res.json<{ runs: PayrollRun[] }>({ runs: runs.map(runRecord) });
 });
 
@@ -105,7 +109,7 @@ export async function lockedPayslips(
   const payslips = await work.db
     .select({ from: i.periodStartBucket, to: i.periodEndBucket, snapshot: i.snapshotJson })
     .from(i)
-    .where(and(ofAccount(work, i), eq(i.userId, userId)))
+    .where(and(belongsToAccount(work, i), eq(i.userId, userId)))
     .orderBy(desc(i.id));
   return ({ periodStartBucket, periodEndBucket }) => {
     const found = payslips.find(({ from, to }) => from === periodStartBucket && to === periodEndBucket);
@@ -117,7 +121,7 @@ export async function lockedPayslips(
 type LockedDays = Pick<PayrollItem, 'periodStartBucket' | 'periodEndBucket'>;
 
 async function requestedRun(req: RouteRequest): Promise<typeof t.$inferSelect> {
-  const isWanted = and(ofAccount(req, t), eq(t.id, pathId(req)));
+  const isWanted = and(belongsToAccount(req, t), eq(t.id, pathId(req)));
   return (await req.db.select().from(t).where(isWanted).get()) ?? refuse(404, 'Run not found');
 }
 

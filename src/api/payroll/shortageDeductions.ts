@@ -18,21 +18,21 @@ import { may } from '../../domain/people.ts';
 import { cashVariance, type StoredClose } from '../../domain/register/closingReport.ts';
 import type { PaySchedule } from '../../domain/store/staff.ts';
 import {
+  belongsToAccount,
   findRow,
   insertRow,
   insertRows,
   loadParentSyncId,
-  ofAccount,
-  type Travel,
+  type SyncOptions,
   updateRow,
 } from '../frame/changes.ts';
-import { known } from '../frame/fields.ts';
+import { knownChoice } from '../frame/fields.ts';
 import { requireAuthenticated, requireRight } from '../frame/guards.ts';
 import { pathId, queryText } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
-import { ofPerson } from '../store/staffTravel.ts';
+import { withPersonSyncId } from '../store/staffTravel.ts';
 import { readNote, readPeriodAmount } from './payPeriodAdjustments.ts';
 
 /** Cash that registers were short of, and its deduction from the pay of their cashiers. */
@@ -48,7 +48,7 @@ shortageDeductions.get('/', requireAuthenticated(), async (req, res) => {
     .map((status) => status.trim())
     .filter(Boolean) as Stored['status'][] | undefined;
   const isWanted = and(
-    ofAccount(req, t),
+    belongsToAccount(req, t),
     seesAll ? undefined : eq(t.userId, userId!),
     statuses?.length ? inArray(t.status, statuses) : undefined,
   );
@@ -62,7 +62,7 @@ shortageDeductions.post('/', requireRight('manageStaff'), async (req, res) => {
   const report = (await findRow(req, closingReportsTable, id)) ?? refuse(404, 'Closing report not found');
   const variance = varianceOfCashier(report.snapshot);
   if (variance >= 0) refuse(400, "This closing report isn't short — nothing to propose a deduction for.");
-  if (await isShortPaid(req, report)) refuse(409, 'This shortage was already settled as paid.');
+  if (await isShortagePaid(req, report)) refuse(409, 'This shortage was already settled as paid.');
   if (await findActiveDeduction(req, report)) {
     refuse(409, 'A deduction is already pending, delayed, or approved for this shortage.');
   }
@@ -92,12 +92,12 @@ export function findActiveDeduction(work: Work, report: OfRegister): Promise<Sto
     .select({ id: closingReportsTable.id })
     .from(closingReportsTable)
     .where(sameRegister(work, report));
-  const isActive = and(ofAccount(work, t), inArray(t.closingReportId, reports), ne(t.status, 'declined'));
+  const isActive = and(belongsToAccount(work, t), inArray(t.closingReportId, reports), ne(t.status, 'declined'));
   return work.db.select().from(t).where(isActive).get();
 }
 
 /** Whether the cashier has paid the shortage in cash. */
-export async function isShortPaid(work: Work, report: OfRegister): Promise<boolean> {
+export async function isShortagePaid(work: Work, report: OfRegister): Promise<boolean> {
   const { id, shortPaidAt } = closingReportsTable;
   const isPaid = and(sameRegister(work, report), isNotNull(shortPaidAt));
   return !!(await work.db.select({ id }).from(closingReportsTable).where(isPaid).limit(1).get());
@@ -106,7 +106,7 @@ export async function isShortPaid(work: Work, report: OfRegister): Promise<boole
 type OfRegister = Pick<typeof closingReportsTable.$inferSelect, 'cashFundId'>;
 
 const sameRegister = (work: Work, { cashFundId }: OfRegister) =>
-  and(ofAccount(work, closingReportsTable), eq(closingReportsTable.cashFundId, cashFundId));
+  and(belongsToAccount(work, closingReportsTable), eq(closingReportsTable.cashFundId, cashFundId));
 
 /** The shortage for which the cashier alone is responsible. It is 0 if somebody else took the register over. */
 const varianceOfCashier = (snapshot: StoredClose): number =>
@@ -115,7 +115,7 @@ const varianceOfCashier = (snapshot: StoredClose): number =>
 shortageDeductions.post('/:id/decide', requireRight('runPayroll'), async (req, res) => {
   const id = pathId(req, 'bad id');
   const decision =
-    known(DECISIONS)(req.body.decision) ?? refuse(400, "decision must be 'approve', 'delay', or 'decline'");
+    knownChoice(DECISIONS)(req.body.decision) ?? refuse(400, "decision must be 'approve', 'delay', or 'decline'");
   const deduction = (await findRow(req, t, id)) ?? refuse(404, 'not found');
   const { status } = deduction;
   if (status === 'approved' || status === 'declined') refuse(409, `deduction is already ${status}`);
@@ -156,7 +156,7 @@ async function takeFromPay(
   schedule: PaySchedule | null,
 ) {
   const parts = installments(amount, count, day ?? effectiveDate, schedule);
-  const names = installmentNames({ syncId, status: 'approved', installmentCount: count });
+  const names = installmentSyncIds({ syncId, status: 'approved', installmentCount: count });
   const adjustments = await insertRows(
     work,
     payPeriodAdjustmentsTable,
@@ -169,7 +169,7 @@ async function takeFromPay(
       amount: part.amount,
       note: decisionNotes,
     })),
-    ofPerson(work),
+    withPersonSyncId(work),
   );
   const ids = adjustments.map(({ id }) => id);
   return {
@@ -184,14 +184,14 @@ async function takeFromPay(
  * The sync ids of the adjustments that deduct an approved shortage, the same on all devices. If the store server and a
  * phone without a connection both approve it in equally many installments, the adjustments are the same rows.
  */
-export function installmentNames({ syncId, status, installmentCount }: Partial<Record<keyof Stored, unknown>> = {}) {
+export function installmentSyncIds({ syncId, status, installmentCount }: Partial<Record<keyof Stored, unknown>> = {}) {
   const count = partsOf(installmentCount);
   return syncId && status === 'approved'
     ? Array.from({ length: count }, (_, at) => `${syncId}-${at + 1}/${count}`)
     : [];
 }
 
-function ofShortage(work: Work): Travel<typeof t> {
+function ofShortage(work: Work): SyncOptions<typeof t> {
   return {
     payload: async (deduction) => ({
       ...deduction,

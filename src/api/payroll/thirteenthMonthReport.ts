@@ -1,18 +1,18 @@
 import { and, asc, eq, gte, lte, sql } from 'drizzle-orm';
 import { payrollRunItemsTable as i, payrollRunsTable as r } from '../../database/schema/index.ts';
 import { earliest, formatLocalDate, latest } from '../../domain/dates.ts';
-import { isOnPayroll, isPaid } from '../../domain/payroll/payRecords.ts';
+import { hasPayRate, isOnPayroll } from '../../domain/payroll/payRecords.ts';
 import {
+  countOpenPeriods,
   endedPeriods,
   isEnteredLate,
   lockedKey,
-  openPeriods,
   type ThirteenthMonthReport,
   thirteenthMonthOf,
 } from '../../domain/payroll/thirteenthMonth.ts';
-import { ofAccount } from '../frame/changes.ts';
+import { belongsToAccount } from '../frame/changes.ts';
 import type { Work } from '../frame/work.ts';
-import { findStaff, loadPayRecords, loadPayRules } from './payRecords.ts';
+import { listStaff, loadPayRecords, loadPayRules } from './payRecords.ts';
 
 /** Computes the 13th month's pay of all staff, or of one branch. Each table is read once for the whole year. */
 export async function compute13thMonthReport(
@@ -21,14 +21,14 @@ export async function compute13thMonthReport(
   branchId?: number,
 ): Promise<ThirteenthMonthReport> {
   const now = new Date();
-  const paid = (await findStaff(work)).filter(isPaid);
+  const paid = (await listStaff(work)).filter(hasPayRate);
   const staff = paid.filter(
     (person) => isOnPayroll(person) && (branchId === undefined || person.branchId === branchId),
   );
   const report = {
     year,
     asOf: now.toISOString(),
-    periodsStillOpen: openPeriods(paid, year, now),
+    periodsStillOpen: countOpenPeriods(paid, year, now),
     enteredLate: staff.filter((person) => isEnteredLate(person, year)).length,
   };
   const periods = staff.map((person) => endedPeriods(person, year, now));
@@ -60,7 +60,7 @@ async function lockedSalaries(work: Work, { from, to }: { from: string; to: stri
     })
     .from(i)
     .innerJoin(r, eq(r.id, i.runId))
-    .where(and(ofAccount(work, i), gte(i.periodStartBucket, from), lte(i.periodEndBucket, to)))
+    .where(and(belongsToAccount(work, i), gte(i.periodStartBucket, from), lte(i.periodEndBucket, to)))
     .orderBy(asc(r.lockedAt), asc(r.id));
   return new Map(
     rows.flatMap(({ userId, ...row }) => (userId ? [[lockedKey({ userId, ...row }), row.grossSalary]] : [])),

@@ -9,7 +9,7 @@ import {
   VALID_AMOUNT_TYPES,
   VALID_KINDS,
 } from '../../domain/payroll/payAdjustments.ts';
-import { deleteRow, findRow, findSent, ofAccount, updateRow } from '../frame/changes.ts';
+import { belongsToAccount, deleteRow, findBySyncId, findRow, updateRow } from '../frame/changes.ts';
 import { type FieldReader, readFields } from '../frame/fields.ts';
 import { requireRight } from '../frame/guards.ts';
 import { insertOrCorrect } from '../frame/once.ts';
@@ -17,7 +17,7 @@ import { pathId, queryNumber } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import { requestedUserId } from '../store/staffForm.ts';
-import { ofPerson } from '../store/staffTravel.ts';
+import { withPersonSyncId } from '../store/staffTravel.ts';
 import { oneOfThese, readAmount, readName } from './adjustmentForm.ts';
 
 /** What is added to or taken from every pay of a person. */
@@ -29,7 +29,7 @@ userPayAdjustments.get('/', requireRight('manageStaff'), async (req, res) => {
   const adjustments = req.db
     .select()
     .from(t)
-    .where(and(ofAccount(req, t), isWanted));
+    .where(and(belongsToAccount(req, t), isWanted));
   res.json<UserPayAdjustment[]>(await adjustments.orderBy(asc(t.userId), asc(t.sortOrder), asc(t.id)));
 });
 
@@ -46,21 +46,21 @@ userPayAdjustments.post('/', requireRight('manageStaff'), async (req, res) => {
   };
   refuseTooManyPercent(adjustment);
   const { syncId } = req.body;
-  const sent = await findSent(req, t, syncId);
+  const sent = await findBySyncId(req, t, syncId);
   const stored = await req.db
     .select({ id: t.id })
     .from(t)
-    .where(and(ofAccount(req, t), eq(t.userId, userId)));
+    .where(and(belongsToAccount(req, t), eq(t.userId, userId)));
   if (!sent && stored.length >= MAX_PER_USER) refuse(409, `Maximum ${MAX_PER_USER} adjustments per staff`);
   const row = { userId, sortOrder: sent?.sortOrder ?? stored.length, ...adjustment };
-  res.status(201).json<UserPayAdjustment>(await insertOrCorrect(req, t, syncId, row, ofPerson(req)));
+  res.status(201).json<UserPayAdjustment>(await insertOrCorrect(req, t, syncId, row, withPersonSyncId(req)));
 });
 
 userPayAdjustments.put('/:id', requireRight('manageStaff'), async (req, res) => {
   const stored = (await findRow(req, t, pathId(req, 'bad id'))) ?? refuse(404, 'not found');
   const changes = readFields(req.body, fields);
   refuseTooManyPercent({ ...stored, ...changes });
-  res.json<UserPayAdjustment>((await updateRow(req, t, stored.id, changes, ofPerson(req)))!);
+  res.json<UserPayAdjustment>((await updateRow(req, t, stored.id, changes, withPersonSyncId(req)))!);
 });
 
 userPayAdjustments.delete('/:id', requireRight('manageStaff'), async (req, res) => {

@@ -1,16 +1,16 @@
 import { cashFundsTable, purchaseOrdersTable as t } from '../../database/schema/index.ts';
 import { formatLocalDate } from '../../domain/dates.ts';
 import type { PurchaseOrder } from '../../domain/purchasing/purchaseOrders.ts';
-import { findRow, findSent } from '../frame/changes.ts';
+import { findBySyncId, findRow } from '../frame/changes.ts';
 import { isNumeric, optionalText } from '../frame/fields.ts';
 import { requireRight } from '../frame/guards.ts';
-import { isFirst } from '../frame/once.ts';
+import { claimOnce } from '../frame/once.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import { replaceEntry } from '../register/entryChanges.ts';
-import { convertedOrderName, refusePurchasePayment } from '../register/purchaseExpenses.ts';
+import { convertedOrderSyncId, refusePurchasePayment } from '../register/purchaseExpenses.ts';
 import { readGoods, requiredSupplier } from './purchaseOrderForm.ts';
-import { insertOrder, orderRecord } from './purchaseOrderRecords.ts';
+import { insertOrder, purchaseOrderRecord } from './purchaseOrderRecords.ts';
 
 /** Turns an expense of a register that paid for goods into a purchase order, which is paid already. */
 export const conversions = Router();
@@ -27,10 +27,10 @@ conversions.post('/convert-from-expense', requireRight('manageBuying'), async (r
   const expense =
     fund.adjustments?.find((entry) => entry.type === 'expense' && entry.time === time) ??
     refuse(404, 'Source expense not found');
-  const syncId = await convertedOrderName(req, fund, expense);
+  const syncId = await convertedOrderSyncId(req, fund, expense);
   const requestId = optionalText(body.requestId);
-  const made = requestId && !(await isFirst(req, requestId)) && (await findSent(req, t, syncId));
-  if (made) return res.status(201).json<PurchaseOrder>(await orderRecord(req, made.id));
+  const made = requestId && !(await claimOnce(req, requestId)) && (await findBySyncId(req, t, syncId));
+  if (made) return res.status(201).json<PurchaseOrder>(await purchaseOrderRecord(req, made.id));
   if (expense.convertedToPoId) refuse(409, 'This expense was already converted to a purchase order.');
   await refusePurchasePayment(req, expense);
 
@@ -52,5 +52,5 @@ conversions.post('/convert-from-expense', requireRight('manageBuying'), async (r
     convertedToPoNumber: order.poNumber,
     confirmed: true,
   });
-  res.status(201).json<PurchaseOrder>(await orderRecord(req, order.id));
+  res.status(201).json<PurchaseOrder>(await purchaseOrderRecord(req, order.id));
 });

@@ -1,14 +1,14 @@
 import { purchaseOrdersTable as t } from '../../database/schema/index.ts';
 import type { DraftPaymentType, PurchaseOrder } from '../../domain/purchasing/purchaseOrders.ts';
-import { findSent } from '../frame/changes.ts';
-import { known, optionalText } from '../frame/fields.ts';
+import { findBySyncId } from '../frame/changes.ts';
+import { knownChoice, optionalText } from '../frame/fields.ts';
 import { requireOwnFund } from '../frame/guards.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import { addEntry, newEntry } from '../register/entryChanges.ts';
 import { readFund } from '../register/fundRecords.ts';
 import { positiveAmount, requiredSupplier } from './purchaseOrderForm.ts';
-import { insertOrder, orderRecord } from './purchaseOrderRecords.ts';
+import { insertOrder, purchaseOrderRecord } from './purchaseOrderRecords.ts';
 
 /** Purchases that a cashier pays from the register before anybody has written down what was bought. */
 export const purchaseDrafts = Router();
@@ -17,13 +17,13 @@ const paymentTypes: readonly DraftPaymentType[] = ['cash', 'cheque', 'online_tra
 
 purchaseDrafts.post('/draft', requireOwnFund(), async (req, res) => {
   const { body } = req;
-  const sent = await findSent(req, t, body.syncId);
-  if (sent) return res.json<PurchaseOrder>(await orderRecord(req, sent.id));
+  const sent = await findBySyncId(req, t, body.syncId);
+  if (sent) return res.json<PurchaseOrder>(await purchaseOrderRecord(req, sent.id));
 
   const amount = positiveAmount(body.amount, 'Purchase amount');
   const supplier = requiredSupplier(body.supplier);
   const note = optionalText(body.note);
-  const paymentType = known(paymentTypes)(body.paymentType) ?? 'cash';
+  const paymentType = knownChoice(paymentTypes)(body.paymentType) ?? 'cash';
   const isTransfer = paymentType === 'online_transfer';
   const referenceNumber = optionalText(body.referenceNumber) ?? undefined;
   if (isTransfer && !referenceNumber) refuse(400, 'Reference number is required for an online transfer.');
@@ -56,5 +56,5 @@ purchaseDrafts.post('/draft', requireOwnFund(), async (req, res) => {
     ...(isTransfer && { referenceNumber, ewalletAccountSyncId: optionalText(body.ewalletAccountSyncId) ?? undefined }),
   });
   await addEntry(req, fund, isTransfer ? 'ewalletAdjustments' : 'adjustments', entry);
-  res.status(201).json<PurchaseOrder>(await orderRecord(req, order.id));
+  res.status(201).json<PurchaseOrder>(await purchaseOrderRecord(req, order.id));
 });

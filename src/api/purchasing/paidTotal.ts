@@ -1,5 +1,5 @@
 import { type purchaseOrderPaymentsTable as p, purchaseOrdersTable as t } from '../../database/schema/index.ts';
-import { withoutNoise } from '../../domain/numbers.ts';
+import { withoutRoundingNoise } from '../../domain/numbers.ts';
 import { nextPaymentStatus, type PaymentSource, paymentCounts } from '../../domain/purchasing/payments.ts';
 import { updateRow } from '../frame/changes.ts';
 import type { Work } from '../frame/work.ts';
@@ -8,18 +8,18 @@ import type { StoredPurchaseOrder } from './purchaseOrderRecords.ts';
 export type StoredPayment = typeof p.$inferSelect;
 
 /** What a payment adds to the paid amount of its order: nothing until it is approved. */
-export const countedAmount = (payment: StoredPayment | undefined): number =>
+export const approvedAmount = (payment: StoredPayment | undefined): number =>
   payment && paymentCounts(payment) ? Number(payment.amount) : 0;
 
 /** Adds a payment to the paid amount of an order. A negative amount takes it off again. */
-export async function countPaid(
+export async function addToPaid(
   work: Work,
   order: StoredPurchaseOrder,
   change: number,
   method?: PaymentSource,
 ): Promise<void> {
   if (change === 0) return;
-  const amountPaid = withoutNoise(Math.max(0, Number(order.amountPaid) + change));
+  const amountPaid = withoutRoundingNoise(Math.max(0, Number(order.amountPaid) + change));
   const paymentStatus = nextPaymentStatus(Number(order.totalCost), amountPaid);
   const paymentType = (paymentStatus === 'paid' && method) || (order.paymentType ?? method ?? null);
   await updateRow(work, t, order.id, { amountPaid: String(amountPaid), paymentStatus, paymentType });
@@ -30,7 +30,7 @@ export async function countPaid(
  * purchase is a draft, its cost is what was paid.
  */
 export async function correctDraft(work: Work, order: StoredPurchaseOrder, change: number): Promise<void> {
-  const amountPaid = String(withoutNoise(Number(order.amountPaid) + change));
+  const amountPaid = String(withoutRoundingNoise(Number(order.amountPaid) + change));
   const totalCost = order.status === 'draft' ? amountPaid : order.totalCost;
   const paymentStatus = nextPaymentStatus(Number(totalCost), Number(amountPaid));
   // This payment has no record of its own, so the order itself has to bring the new amount to other devices.

@@ -3,7 +3,7 @@ import { may } from '../../domain/people.ts';
 import { nextPaymentStatus } from '../../domain/purchasing/payments.ts';
 import type { PurchaseOrder } from '../../domain/purchasing/purchaseOrders.ts';
 import { resolveDefaultBranchId } from '../catalog/branchStock.ts';
-import { findSent, updateRow } from '../frame/changes.ts';
+import { findBySyncId, updateRow } from '../frame/changes.ts';
 import { optionalText } from '../frame/fields.ts';
 import { requireAuthenticated, requireRight } from '../frame/guards.ts';
 import type { Body } from '../frame/request.ts';
@@ -11,15 +11,15 @@ import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
 import { positiveAmount } from './purchaseOrderForm.ts';
-import { insertOrder, orderRecord, readOrder, type StoredPurchaseOrder } from './purchaseOrderRecords.ts';
+import { insertOrder, purchaseOrderRecord, readOrder, type StoredPurchaseOrder } from './purchaseOrderRecords.ts';
 
 /** Bills that bring no goods, such as the rent. They are paid in portions like orders. */
 export const payableExpenses = Router();
 
 payableExpenses.post('/expense-payable', requireRight('manageBuying'), async (req, res) => {
   const { body } = req;
-  const sent = await findSent(req, t, body.syncId);
-  if (sent) return res.status(201).json<PurchaseOrder>(await orderRecord(req, sent.id));
+  const sent = await findBySyncId(req, t, body.syncId);
+  if (sent) return res.status(201).json<PurchaseOrder>(await purchaseOrderRecord(req, sent.id));
   const expense = await createPayableExpensePo(req, {
     syncId: optionalText(body.syncId) ?? undefined,
     ...readBill(body),
@@ -28,7 +28,7 @@ payableExpenses.post('/expense-payable', requireRight('manageBuying'), async (re
     supplierContact: optionalText(body.supplierContact),
     notes: optionalText(body.note),
   });
-  res.status(201).json<PurchaseOrder>(await orderRecord(req, expense.id));
+  res.status(201).json<PurchaseOrder>(await purchaseOrderRecord(req, expense.id));
 });
 
 function readBill(body: Body): { amount: number; category: string } {
@@ -71,5 +71,5 @@ payableExpenses.put('/:id/expense-payable', requireAuthenticated(), async (req, 
     notes: typeof body.note === 'string' ? optionalText(body.note) : order.notes,
     paymentStatus: nextPaymentStatus(amount, Number(order.amountPaid)),
   });
-  res.json<PurchaseOrder>(await orderRecord(req, order.id));
+  res.json<PurchaseOrder>(await purchaseOrderRecord(req, order.id));
 });

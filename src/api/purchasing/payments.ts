@@ -14,26 +14,26 @@ import {
 import type { PurchaseOrder } from '../../domain/purchasing/purchaseOrders.ts';
 import { currentOpenings } from '../../domain/register/register.ts';
 import {
-  changed,
+  belongsToAccount,
+  findBySyncId,
   findRow,
-  findSent,
   insertRow,
+  isAccountRow,
   newSyncId,
-  ofAccount,
-  rowOfAccount,
+  publishChange,
   updateRow,
 } from '../frame/changes.ts';
-import { isNumeric, known, optionalText } from '../frame/fields.ts';
+import { isNumeric, knownChoice, optionalText } from '../frame/fields.ts';
 import { requireOwnFundUnlessStoreFund, requireRight } from '../frame/guards.ts';
 import type { Body, RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
 import { addEntry, entriesOf, newEntry, removeEntry } from '../register/entryChanges.ts';
-import { fundRecord, isOpen, type StoredFund } from '../register/fundRecords.ts';
+import { fundRecord, isOpenFund, type StoredFund } from '../register/fundRecords.ts';
 import { autoPostFund, postFund, storeFundBalance, unpostFund } from '../register/storeFund.ts';
-import { countedAmount, countPaid, type StoredPayment } from './paidTotal.ts';
-import { orderRecord, owedOf, readOrder, type StoredPurchaseOrder } from './purchaseOrderRecords.ts';
+import { addToPaid, approvedAmount, type StoredPayment } from './paidTotal.ts';
+import { owedOf, purchaseOrderRecord, readOrder, type StoredPurchaseOrder } from './purchaseOrderRecords.ts';
 
 /** Money that goes to suppliers, from a register or the store fund. */
 export const purchasePayments = Router();
@@ -42,9 +42,9 @@ purchasePayments.get('/:id/payments', async (req, res) => {
   const payments = await req.db
     .select()
     .from(p)
-    .where(and(ofAccount(req, p), eq(p.poId, Number.parseInt(req.params.id!, 10)), isNull(p.deletedAt)))
+    .where(and(belongsToAccount(req, p), eq(p.poId, Number.parseInt(req.params.id!, 10)), isNull(p.deletedAt)))
     .orderBy(desc(p.paidAt), desc(p.id));
-  const open = await req.db.select().from(cashFundsTable).where(isOpen(req));
+  const open = await req.db.select().from(cashFundsTable).where(isOpenFund(req));
   const ids = new Set<string | null | undefined>(open.flatMap(entriesOf).map(({ id }) => id));
   res.json<ListedPayment[]>(
     payments.map((payment) => ({
@@ -61,7 +61,7 @@ function paymentRecord(payment: StoredPayment) {
 }
 
 purchasePayments.post('/:id/payments', requireOwnFundUnlessStoreFund(), async (req, res) => {
-  const sent = await findSent(req, p, req.body.syncId);
+  const sent = await findBySyncId(req, p, req.body.syncId);
   if (sent) return res.status(201).json<PaymentResult>(await paymentResult(req, sent));
   const { amount, method } = await readPayment(req);
   const order = await readOrder(req, ORDER_NOT_FOUND);
@@ -83,7 +83,7 @@ purchasePayments.post('/:id/payments', requireOwnFundUnlessStoreFund(), async (r
     adjustmentLinkId: method === 'fund' ? null : newSyncId(),
     status: may(req.session.userRole, 'manageBuying') ? 'approved' : 'pending',
   });
-  await countPaid(req, order, countedAmount(payment), method);
+  await addToPaid(req, order, approvedAmount(payment), method);
   if (method !== 'fund') await takeFromRegister(req, order, payment);
   const posting = { ...PO_PAYMENT, amount, description: reasonOf(order), sourceRef: payment.syncId };
   if (method === 'fund') await postFund(req, posting);
@@ -97,7 +97,7 @@ const ORDER_NOT_FOUND = 'Purchase order not found.';
 const PO_PAYMENT = { type: 'out', category: 'po_payment', sourceType: 'po_payment' } as const;
 
 async function paymentResult(work: Work, payment: StoredPayment) {
-  const order = await orderRecord(work, payment.poId);
+  const order = await purchaseOrderRecord(work, payment.poId);
   return { payment: paymentRecord(payment), purchaseOrder: order.toJSON() as PurchaseOrder };
 }
 
@@ -108,7 +108,8 @@ async function readPayment(req: RouteRequest): Promise<{ amount: number; method:
       ? Number(body.amount)
       : refuse(400, 'Amount must be a positive number.');
   const method =
-    known(['cash', 'ewallet', 'fund'])(body.method) ?? refuse(400, "Method must be 'cash', 'ewallet', or 'fund'.");
+    knownChoice(['cash', 'ewallet', 'fund'])(body.method) ??
+    refuse(400, "Method must be 'cash', 'ewallet', or 'fund'.");
   if (method === 'fund') {
     if (!may(req.session.userRole, 'manageBuying'))
       refuse(403, 'Only an admin or manager can pay from the Store Fund.');
@@ -159,8 +160,8 @@ purchasePayments.post('/:id/payments/:paymentId/approve', requireRight('manageBu
     approvedByName: req.session.userName,
     approvedAt: new Date(),
   }))!;
-  const amount = countedAmount(payment);
-  await countPaid(req, order, amount, payment.method);
+  const amount = approvedAmount(payment);
+  await addToPaid(req, order, amount, payment.method);
   if (payment.method === 'cash') {
     const description = `PO #${order.poNumber} · ${order.supplier} (approved)`;
     await autoPostFund(req, { ...PO_PAYMENT, amount, description, sourceRef: approvalOf(payment) });
@@ -176,7 +177,7 @@ async function findPayment(req: RouteRequest): Promise<StoredPayment> {
     .from(p)
     .where(
       and(
-        rowOfAccount(req, p, req.params.paymentId),
+        isAccountRow(req, p, req.params.paymentId),
         eq(p.poId, Number.parseInt(req.params.id!, 10)),
         isNull(p.deletedAt),
       ),
@@ -204,10 +205,10 @@ purchasePayments.delete('/:id/payments/:paymentId', requireRight('manageBuying')
   const payment = await findPayment(req);
   const order = await readOrder(req, ORDER_NOT_FOUND);
   await voidPayment(req, payment);
-  await countPaid(req, order, -countedAmount(payment));
+  await addToPaid(req, order, -approvedAmount(payment));
   const reversedCashAdjustment = await returnToRegister(req, payment);
   await unpostFund(req, payment.syncId, approvalOf(payment));
-  const purchaseOrder = (await orderRecord(req, order.id)).toJSON() as PurchaseOrder;
+  const purchaseOrder = (await purchaseOrderRecord(req, order.id)).toJSON() as PurchaseOrder;
   res.json<VoidedPayment>({ purchaseOrder, reversedCashAdjustment });
 });
 
@@ -215,5 +216,5 @@ purchasePayments.delete('/:id/payments/:paymentId', requireRight('manageBuying')
 async function voidPayment(work: Work, payment: StoredPayment): Promise<void> {
   const deletedAt = new Date();
   await work.silent.update(p).set({ deletedAt, updatedAt: deletedAt }).where(eq(p.id, payment.id));
-  await changed(work, p, 'delete', payment, { payload: () => ({ deletedAt }) });
+  await publishChange(work, p, 'delete', payment, { payload: () => ({ deletedAt }) });
 }

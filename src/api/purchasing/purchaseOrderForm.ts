@@ -1,8 +1,8 @@
-import { figure } from '../../domain/numbers.ts';
+import { numberOrZero } from '../../domain/numbers.ts';
 import { computePoTotal } from '../../domain/purchasing/orderTotals.ts';
-import { splitLabels } from '../../domain/purchasing/payments.ts';
+import { paymentFieldsOf } from '../../domain/purchasing/payments.ts';
 import type { ExtraCharge, PaymentSplit, PurchaseOrder } from '../../domain/purchasing/purchaseOrders.ts';
-import { instant, isNumeric, known, optionalText } from '../frame/fields.ts';
+import { isNumeric, knownChoice, optionalInstant, optionalText } from '../frame/fields.ts';
 import { assertSaneMoney, assertSaneQty } from '../frame/moneyGuard.ts';
 import type { Body } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
@@ -10,8 +10,8 @@ import { refuse } from '../frame/response.ts';
 /** What a request says about the goods of an order and their price, as it is stored. */
 export function readGoods(body: Body) {
   const goods = {
-    items: records<PurchaseOrder['items'][number]>(body.items).map(saneLine),
-    discountAmount: figure(body.discountAmount),
+    items: objectsIn<PurchaseOrder['items'][number]>(body.items).map(saneLine),
+    discountAmount: numberOrZero(body.discountAmount),
     discountType: body.discountType === 'percent' ? ('percent' as const) : ('amount' as const),
     extraCharges: readCharges(body.extraCharges),
   };
@@ -25,8 +25,8 @@ export function readGoods(body: Body) {
     extraChargesPropagateToCost: body.extraChargesPropagateToCost !== false,
     totalCost: String(total),
     supplierContact: optionalText(body.supplierContact),
-    orderDate: instant(body.orderDate) ?? null,
-    expectedDeliveryDate: instant(body.expectedDeliveryDate) ?? null,
+    orderDate: optionalInstant(body.orderDate) ?? null,
+    expectedDeliveryDate: optionalInstant(body.expectedDeliveryDate) ?? null,
   };
 }
 
@@ -42,14 +42,14 @@ export function assertSaneGoods(name: string, quantity: unknown, unitCost: unkno
 }
 
 /** The objects in a list. Empty if the value is not a list. */
-export const records = <T extends object>(value: unknown): T[] =>
+export const objectsIn = <T extends object>(value: unknown): T[] =>
   Array.isArray(value) ? value.filter((entry) => entry instanceof Object) : [];
 
 function readCharges(value: unknown): ExtraCharge[] {
-  return records<{ label?: unknown; amount?: unknown }>(value)
+  return objectsIn<{ label?: unknown; amount?: unknown }>(value)
     .map(({ label, amount }) => {
       assertSaneMoney(amount, 'Extra charge');
-      return { label: String(label ?? '').slice(0, 80), amount: figure(amount) };
+      return { label: String(label ?? '').slice(0, 80), amount: numberOrZero(amount) };
     })
     .filter(({ amount }) => amount > 0);
 }
@@ -62,10 +62,10 @@ type PaymentLabels = Pick<PurchaseOrder, 'paymentStatus' | 'paymentType' | 'paym
  */
 export function readPaymentLabels(body: Body, totalCost: string, otherwise: PaymentLabels) {
   const splits = normalizeSplits(body.paymentSplits);
-  if (splits.length > 0) return { paymentSplits: splits, ...splitLabels(splits, Number(totalCost)) };
+  if (splits.length > 0) return { paymentSplits: splits, ...paymentFieldsOf(splits, Number(totalCost)) };
   return {
     paymentSplits: null,
-    paymentStatus: known(PAYMENT_STATUSES)(body.paymentStatus) ?? otherwise.paymentStatus,
+    paymentStatus: knownChoice(PAYMENT_STATUSES)(body.paymentStatus) ?? otherwise.paymentStatus,
     paymentType: optionalText(body.paymentType) ?? otherwise.paymentType,
     paymentReference: optionalText(body.paymentReference) ?? otherwise.paymentReference,
   };
@@ -73,19 +73,19 @@ export function readPaymentLabels(body: Body, totalCost: string, otherwise: Paym
 
 /** Whether a request says how its order is or will be paid. */
 export const saysHowPaid = ({ paymentStatus, paymentSplits }: Body): boolean =>
-  known(PAYMENT_STATUSES)(paymentStatus) !== undefined || normalizeSplits(paymentSplits).length > 0;
+  knownChoice(PAYMENT_STATUSES)(paymentStatus) !== undefined || normalizeSplits(paymentSplits).length > 0;
 
 const PAYMENT_STATUSES = ['not_paid', 'partial', 'paid', 'on_credit'] as const;
 
 export const UNPAID: PaymentLabels = { paymentStatus: 'not_paid', paymentType: null, paymentReference: null };
 
 function normalizeSplits(value: unknown): PaymentSplit[] {
-  return records<Record<string, unknown>>(value)
+  return objectsIn<Record<string, unknown>>(value)
     .map(({ type, amount, reference }) => {
       assertSaneMoney(amount, 'Payment');
       return {
         type: optionalText(type) ?? 'cash',
-        amount: figure(amount),
+        amount: numberOrZero(amount),
         reference: optionalText(reference) ?? undefined,
       };
     })

@@ -6,7 +6,7 @@ import { pesos } from '../../domain/money.ts';
 import { owedForGoods } from '../../domain/purchasing/arrivals.ts';
 import { orderStatusLabel } from '../../domain/purchasing/labels.ts';
 import { LISTED_FIELDS, type PurchaseOrder } from '../../domain/purchasing/purchaseOrders.ts';
-import { findRow, insertRow, type NewRow, ofAccount, type RowId } from '../frame/changes.ts';
+import { belongsToAccount, findRow, insertRow, type NewRow, type RowId } from '../frame/changes.ts';
 import type { Body, RouteRequest } from '../frame/request.ts';
 import { JsonText, refuse } from '../frame/response.ts';
 import { realCast } from '../frame/sql.ts';
@@ -74,7 +74,7 @@ export async function listOrders(work: Work, condition: SQL | undefined, isBrief
   const payers = work.db
     .select({ poId: p.poId, paidByName: p.paidByName, at: max(p.paidAt).as('at') })
     .from(p)
-    .where(and(ofAccount(work, p), sql`${p.status} IS NOT 'pending'`))
+    .where(and(belongsToAccount(work, p), sql`${p.status} IS NOT 'pending'`))
     .groupBy(p.poId)
     .as('payers');
   const paid = { lastPaidByName: payers.paidByName, amountToApprove: amountToApprove(work) };
@@ -82,7 +82,7 @@ export async function listOrders(work: Work, condition: SQL | undefined, isBrief
     .select({ record: jsonObject({ ...(isBrief ? listedFields : fields), ...paid }) })
     .from(t)
     .leftJoin(payers, eq(payers.poId, t.id))
-    .where(and(ofAccount(work, t), condition))
+    .where(and(belongsToAccount(work, t), condition))
     .orderBy(asc(t.createdAt), asc(t.id));
   return new JsonText(`[${rows.map(({ record }) => record).join(',')}]`);
 }
@@ -102,7 +102,7 @@ export async function owedOf(work: Work, { id }: StoredPurchaseOrder) {
 }
 
 /** Reads an order as the API sends it. */
-export async function orderRecord(work: Work, id: number): Promise<JsonText> {
+export async function purchaseOrderRecord(work: Work, id: number): Promise<JsonText> {
   const row = await work.db
     .select({ record: jsonObject(fields) })
     .from(t)
@@ -112,7 +112,7 @@ export async function orderRecord(work: Work, id: number): Promise<JsonText> {
 }
 
 /** A stored order with its discount as a number, as the functions that calculate totals need it. */
-export function priced(order: StoredPurchaseOrder) {
+export function withParsedDiscount(order: StoredPurchaseOrder) {
   return {
     ...order,
     discountAmount: Number(order.discountAmount),
@@ -132,7 +132,7 @@ export async function readOrder(req: RouteRequest, refusal = 'Not found'): Promi
 export function refuseChanged(order: StoredPurchaseOrder, { shownStatus, shownPaid, shownOwed }: Body): void {
   const { status, amountPaid } = order;
   const isOtherwise = (shown: unknown, amount: number) => shown !== undefined && Number(shown) !== amount;
-  const [paid, owed] = [Number(amountPaid), owedForGoods(priced(order))];
+  const [paid, owed] = [Number(amountPaid), owedForGoods(withParsedDiscount(order))];
   const change =
     (shownStatus !== undefined && shownStatus !== status && orderStatusLabel(status)) ||
     (isOtherwise(shownPaid, paid) && `${pesos(paid)} paid`) ||
@@ -155,7 +155,7 @@ async function generatePoNumber(work: Work): Promise<string> {
   const given = await work.db
     .select({ poNumber: t.poNumber })
     .from(t)
-    .where(and(ofAccount(work, t), like(t.poNumber, `${prefix}%`)));
+    .where(and(belongsToAccount(work, t), like(t.poNumber, `${prefix}%`)));
   const counters = given.map(({ poNumber }) => Number.parseInt(poNumber.slice(poNumber.lastIndexOf('-') + 1), 10) || 0);
   return prefix + String(Math.max(0, ...counters) + 1).padStart(4, '0');
 }

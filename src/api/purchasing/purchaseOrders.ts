@@ -1,13 +1,13 @@
 import { and, eq } from 'drizzle-orm';
 import { purchaseOrdersTable as t } from '../../database/schema/index.ts';
 import { may } from '../../domain/people.ts';
-import { afterEdit, cancelObstacle, isReceiptSlip } from '../../domain/purchasing/arrivals.ts';
-import { mayNote, noteObstacle } from '../../domain/purchasing/orderState.ts';
+import { applyOrderEdit, cancelObstacle, isReceivedByMistake } from '../../domain/purchasing/arrivals.ts';
+import { mayChooseStatus, paymentNoteObstacle } from '../../domain/purchasing/orderState.ts';
 import { isCovered } from '../../domain/purchasing/payments.ts';
 import type { ListedOrder, PurchaseOrder, PurchaseOrderForm } from '../../domain/purchasing/purchaseOrders.ts';
 import { BRANCH_DENIED, branchPredicate, requestedBranchScope, scopedBranchIds } from '../frame/branchScope.ts';
-import { deleteRow, findRow, findSent, updateRow } from '../frame/changes.ts';
-import { known, optionalText } from '../frame/fields.ts';
+import { deleteRow, findBySyncId, findRow, updateRow } from '../frame/changes.ts';
+import { knownChoice, optionalText } from '../frame/fields.ts';
 import { requireAuthenticated, requireRight } from '../frame/guards.ts';
 import { longReadUnless } from '../frame/longRead.ts';
 import { queryNumber, type RouteRequest } from '../frame/request.ts';
@@ -29,14 +29,14 @@ import {
 import {
   insertOrder,
   listOrders,
-  orderRecord,
-  priced,
+  purchaseOrderRecord,
   readOrder,
   refuseChanged,
   type StoredPurchaseOrder,
+  withParsedDiscount,
 } from './purchaseOrderRecords.ts';
-import { NOT_RECEIVED, receivedOnceWhole } from './receivedDay.ts';
-import { settledTotal } from './receiveGoods.ts';
+import { NOT_RECEIVED, receivedIfComplete } from './receivedDay.ts';
+import { totalAfterReceipt } from './receiveGoods.ts';
 import { receiving } from './receiving.ts';
 
 /** What the shop owes its suppliers, and what they still have to bring. */
@@ -73,8 +73,8 @@ function isOne(req: RouteRequest): boolean {
 
 purchaseOrders.post('/', requireRight('manageBuying'), async (req, res) => {
   const { body } = req;
-  const sent = await findSent(req, t, body.syncId);
-  if (sent) return res.status(201).json<PurchaseOrder>(await orderRecord(req, sent.id));
+  const sent = await findBySyncId(req, t, body.syncId);
+  if (sent) return res.status(201).json<PurchaseOrder>(await purchaseOrderRecord(req, sent.id));
   const goods = readGoods(body);
   const order = await insertOrder(req, {
     syncId: optionalText(body.syncId) ?? undefined,
@@ -84,7 +84,7 @@ purchaseOrders.post('/', requireRight('manageBuying'), async (req, res) => {
     ...goods,
     ...readPaymentLabels(body, goods.totalCost, UNPAID),
   } satisfies Record<keyof PurchaseOrderForm, unknown>);
-  res.status(201).json<PurchaseOrder>(await orderRecord(req, order.id));
+  res.status(201).json<PurchaseOrder>(await purchaseOrderRecord(req, order.id));
 });
 
 purchaseOrders.put('/:id', requireAuthenticated(), async (req, res) => {
@@ -101,7 +101,10 @@ purchaseOrders.put('/:id', requireAuthenticated(), async (req, res) => {
     );
   }
   const goods = readGoods(body);
-  const { totals, receivedItems } = afterEdit(priced(order), priced({ ...order, ...goods }));
+  const { totals, receivedItems } = applyOrderEdit(
+    withParsedDiscount(order),
+    withParsedDiscount({ ...order, ...goods }),
+  );
   goods.totalCost = String(totals.total);
   await updateRow(req, t, order.id, {
     supplier: body.supplier === undefined ? order.supplier : requiredSupplier(body.supplier),
@@ -110,10 +113,10 @@ purchaseOrders.put('/:id', requireAuthenticated(), async (req, res) => {
     status: order.status === 'draft' && goods.items.length > 0 ? 'pending' : order.status,
     ...goods,
     receivedItems,
-    ...receivedOnceWhole(req, order, { ...goods, receivedItems }),
+    ...receivedIfComplete(req, order, { ...goods, receivedItems }),
     ...editedPaymentLabels(req, order, goods.totalCost),
   });
-  res.json<PurchaseOrder>(await orderRecord(req, order.id));
+  res.json<PurchaseOrder>(await purchaseOrderRecord(req, order.id));
 });
 
 /**
@@ -137,9 +140,9 @@ function editedPaymentLabels({ body, session }: RouteRequest, order: StoredPurch
     });
   }
   const maySettle = may(session.userRole, 'manageBuying');
-  if (noteObstacle(order, maySettle) && !(maySettle && saysHowPaid(body))) return {};
+  if (paymentNoteObstacle(order, maySettle) && !(maySettle && saysHowPaid(body))) return {};
   const labels = readPaymentLabels(body, totalCost, UNPAID);
-  if (!mayNote(labels.paymentStatus, maySettle)) {
+  if (!mayChooseStatus(labels.paymentStatus, maySettle)) {
     refuse(403, "Only an admin or manager can mark an order as Paid. Record the payment with 'Pay'.");
   }
   return labels;
@@ -147,18 +150,20 @@ function editedPaymentLabels({ body, session }: RouteRequest, order: StoredPurch
 
 purchaseOrders.patch('/:id/status', requireAuthenticated(), async (req, res) => {
   const status =
-    known(['pending', 'ordered', 'partially_received', 'cancelled'])(req.body.status) ?? refuse(400, 'Invalid status');
+    knownChoice(['pending', 'ordered', 'partially_received', 'cancelled'])(req.body.status) ??
+    refuse(400, 'Invalid status');
   const order = await readOrder(req);
   refuseChanged(order, req.body);
-  const obstacle = status === 'cancelled' && !may(req.session.userRole, 'runTheStore') && cancelObstacle(priced(order));
+  const obstacle =
+    status === 'cancelled' && !may(req.session.userRole, 'runTheStore') && cancelObstacle(withParsedDiscount(order));
   if (obstacle) refuse(409, obstacle);
   const isReopened = order.status === 'received' && status !== 'cancelled';
   await updateRow(req, t, order.id, {
     status,
-    ...((isReopened || order.receivedItems) && settledTotal({ ...order, status })),
-    ...(isReopened && isReceiptSlip(order) && NOT_RECEIVED),
+    ...((isReopened || order.receivedItems) && totalAfterReceipt({ ...order, status })),
+    ...(isReopened && isReceivedByMistake(order) && NOT_RECEIVED),
   });
-  res.json<PurchaseOrder>(await orderRecord(req, order.id));
+  res.json<PurchaseOrder>(await purchaseOrderRecord(req, order.id));
 });
 
 purchaseOrders.delete('/:id', requireRight('runTheStore'), async (req, res) => {

@@ -1,8 +1,8 @@
 import { and, inArray, sql } from 'drizzle-orm';
 import { branchesTable, productsTable as p, purchaseOrdersTable as t } from '../../database/schema/index.ts';
 import { groupedBy } from '../../domain/groups.ts';
-import { figure } from '../../domain/numbers.ts';
-import { isSettled, orderTotals, pricedDelivery, quantityOf } from '../../domain/purchasing/arrivals.ts';
+import { numberOrZero } from '../../domain/numbers.ts';
+import { isCostFinal, orderTotals, pricedDelivery, receivedQuantity } from '../../domain/purchasing/arrivals.ts';
 import { costShares } from '../../domain/purchasing/orderTotals.ts';
 import { nextPaymentStatus } from '../../domain/purchasing/payments.ts';
 import type { PurchaseOrderItem, ReceivedItem } from '../../domain/purchasing/purchaseOrders.ts';
@@ -18,14 +18,14 @@ import {
 } from '../../domain/purchasing/receiving.ts';
 import { pricedCostAfter } from '../../domain/purchasing/sellingPrices.ts';
 import { branchStockOf, changeProductStock, resolveDefaultBranchId, type StockChange } from '../catalog/branchStock.ts';
-import { changedProduct } from '../catalog/productTravel.ts';
-import { findRow, newSyncId, ofAccount, updateRow } from '../frame/changes.ts';
-import { instant, isNumeric } from '../frame/fields.ts';
+import { changedProductSync } from '../catalog/productTravel.ts';
+import { belongsToAccount, findRow, newSyncId, updateRow } from '../frame/changes.ts';
+import { isNumeric, optionalInstant } from '../frame/fields.ts';
 import type { RouteRequest } from '../frame/request.ts';
 import { realCast } from '../frame/sql.ts';
 import type { Work } from '../frame/work.ts';
-import { priced, type StoredPurchaseOrder } from './purchaseOrderRecords.ts';
-import { receivedByDelivery, receivedNow } from './receivedDay.ts';
+import { type StoredPurchaseOrder, withParsedDiscount } from './purchaseOrderRecords.ts';
+import { receivedAfterDelivery, receivedNow } from './receivedDay.ts';
 
 interface Receipt {
   lines: ReceivedItem[];
@@ -57,16 +57,16 @@ export async function applyReceiveOperation(
   const changes = new Map<number, ProductChange>();
   const costs = givenCosts(receipt);
   const prices = givenPrices(receipt);
-  const shares = costShares(priced(order));
-  const branchId = await branchOf(work, order);
+  const shares = costShares(withParsedDiscount(order));
+  const branchId = await branchOfOrder(work, order);
   const isClosed = (await findRow(work, branchesTable, branchId ?? undefined))?.active === false;
   const openId = isClosed ? await resolveDefaultBranchId(work) : branchId;
 
   for (const [at, line] of lines.entries()) {
-    const product = products.get(figure(line.productId));
+    const product = products.get(numberOrZero(line.productId));
     const quantity = product ? netQuantity(line, product.isContainerDeposit) : 0;
     if (!product || quantity === 0) continue;
-    const isTakenBack = figure(line.receivedQty) < 0;
+    const isTakenBack = numberOrZero(line.receivedQty) < 0;
     const packs = piecesPerUnit(line);
     const delta = quantity * packs;
     const delivered = { pieces: delta, cost: deliveredUnitCost(line, ordered[at], shares) / packs };
@@ -91,23 +91,23 @@ export async function applyReceiveOperation(
   const status = isComplete ? 'received' : 'partially_received';
   await updateRow(work, t, order.id, {
     status,
-    ...(isComplete ? receivedNow(work, order) : receivedByDelivery(work, order, receivedItems)),
-    ...settledTotal({ ...order, status, receivedItems }),
+    ...(isComplete ? receivedNow(work, order) : receivedAfterDelivery(work, order, receivedItems)),
+    ...totalAfterReceipt({ ...order, status, receivedItems }),
     ...NOTHING_PENDING,
     branchId,
     receivedItems,
   });
   const lastReceivedAt = new Date();
-  const productOf = ({ productId }: ReceivedItem) => figure(productId);
+  const productOf = ({ productId }: ReceivedItem) => numberOrZero(productId);
   const delivered = groupedBy(
     lines.map((line, at) => ({ ...line, ordered: ordered[at] ?? line })),
     productOf,
   );
   const cameBefore = groupedBy(order.receivedItems ?? [], productOf);
   for (const [id, change] of changes) {
-    const before = quantityOf(cameBefore.get(id) ?? []);
+    const before = receivedQuantity(cameBefore.get(id) ?? []);
     const pricedCost = pricedCostOf(products.get(id)!, change, { lines: delivered.get(id)!, before });
-    await updateRow(work, p, id, { ...change, pricedCost, lastReceivedAt }, changedProduct(work));
+    await updateRow(work, p, id, { ...change, pricedCost, lastReceivedAt }, changedProductSync(work));
   }
 }
 
@@ -122,13 +122,13 @@ function pricedCostOf(
   { lines, before }: { lines: (ReceivedItem & { ordered: PurchaseOrderItem | ReceivedItem })[]; before: number },
 ): string | null {
   const came = lines
-    .filter(({ receivedQty }) => figure(receivedQty) > 0)
+    .filter(({ receivedQty }) => numberOrZero(receivedQty) > 0)
     .map(({ ordered, ...line }) => ({ ordered: pieceCost(ordered), typed: pieceCost(line) }));
   const cost = pricedCostAfter(product, came, {
     // Some requests also send prices that have not changed.
     isNewPrice: Number(pricePiece) !== product.pricePiece || Number(priceWholesale) !== product.priceWholesale,
     isRest: before > 0,
-    isGone: before + quantityOf(lines) <= 0,
+    isGone: before + receivedQuantity(lines) <= 0,
   });
   return cost === null ? null : decimal(cost);
 }
@@ -142,7 +142,7 @@ function linesToStore(
 ): ReceivedItem[] {
   const receivedAt = new Date().toISOString();
   return lines.map(({ isDeleted, ...line }, at) => {
-    const product = products.get(figure(line.productId));
+    const product = products.get(numberOrZero(line.productId));
     return {
       ...line,
       id: `${name} ${at}`,
@@ -164,7 +164,7 @@ type Products = Awaited<ReturnType<typeof findProducts>>;
 type Product = NonNullable<ReturnType<Products['get']>>;
 
 async function findProducts(work: Work, lines: ReceivedItem[]) {
-  const ids = lines.map(({ productId }) => figure(productId));
+  const ids = lines.map(({ productId }) => numberOrZero(productId));
   const rows = await work.db
     .select({
       id: p.id,
@@ -177,24 +177,24 @@ async function findProducts(work: Work, lines: ReceivedItem[]) {
       isContainerDeposit: p.isContainerDeposit,
     })
     .from(p)
-    .where(and(ofAccount(work, p), inArray(p.id, ids)));
+    .where(and(belongsToAccount(work, p), inArray(p.id, ids)));
   // `cost` is updated with each received line, `costPrice` stays as it was before the delivery.
   return new Map(rows.map((product) => [product.id, { ...product, cost: product.costPrice }]));
 }
 
 function givenCosts({ costUpdates = [] }: Receipt): Map<number, number> {
   const given = costUpdates.filter(({ newCostPrice }) => isNumeric(newCostPrice) && Number(newCostPrice) >= 0);
-  return new Map(given.map(({ productId, newCostPrice }) => [figure(productId), Number(newCostPrice)]));
+  return new Map(given.map(({ productId, newCostPrice }) => [numberOrZero(productId), Number(newCostPrice)]));
 }
 
 function givenPrices({ priceUpdates = [] }: Receipt): Map<number, ProductChange> {
   const prices = new Map<number, ProductChange>();
   for (const { productId, newPricePiece, newPriceWholesale } of priceUpdates) {
-    const id = figure(productId);
+    const id = numberOrZero(productId);
     prices.set(id, {
       ...prices.get(id),
-      ...(figure(newPricePiece) > 0 && { pricePiece: decimal(figure(newPricePiece)) }),
-      ...(figure(newPriceWholesale) > 0 && { priceWholesale: decimal(figure(newPriceWholesale)) }),
+      ...(numberOrZero(newPricePiece) > 0 && { pricePiece: decimal(numberOrZero(newPricePiece)) }),
+      ...(numberOrZero(newPriceWholesale) > 0 && { priceWholesale: decimal(numberOrZero(newPriceWholesale)) }),
     });
   }
   return prices;
@@ -204,7 +204,7 @@ const DAY_MS = 86_400_000;
 
 function expiryOf({ expiresAt, keepsOldExpiry }: ReceivedItem, shelfLifeDays: number | null): ProductChange {
   if (keepsOldExpiry) return {};
-  const written = instant(expiresAt);
+  const written = optionalInstant(expiresAt);
   if (written) return { expiresAt: written };
   return shelfLifeDays && shelfLifeDays > 0 ? { expiresAt: new Date(Date.now() + shelfLifeDays * DAY_MS) } : {};
 }
@@ -222,7 +222,7 @@ async function takeWhatIsLeft(work: Work, change: StockChange): Promise<number> 
 }
 
 /** The branch of an order, if it names one that still exists, else the default one (`resolveDefaultBranchId`). */
-export async function branchOf(req: RouteRequest, { branchId }: StoredPurchaseOrder): Promise<number | null> {
+export async function branchOfOrder(req: RouteRequest, { branchId }: StoredPurchaseOrder): Promise<number | null> {
   const branch = branchId === null ? undefined : await findRow(req, branchesTable, branchId);
   return branch?.id ?? resolveDefaultBranchId(req);
 }
@@ -231,9 +231,9 @@ export async function branchOf(req: RouteRequest, { branchId }: StoredPurchaseOr
  * The total and payment status of an order after goods were received or taken out again. Empty for a bill, which has no
  * goods, and for a draft without lines, which costs what was paid.
  */
-export function settledTotal(order: StoredPurchaseOrder): Partial<StoredPurchaseOrder> {
-  if (order.expenseCategory || (order.items.length === 0 && !isSettled(order))) return {};
-  const { total } = orderTotals(priced(order));
+export function totalAfterReceipt(order: StoredPurchaseOrder): Partial<StoredPurchaseOrder> {
+  if (order.expenseCategory || (order.items.length === 0 && !isCostFinal(order))) return {};
+  const { total } = orderTotals(withParsedDiscount(order));
   const paid = Number(order.amountPaid);
   return { totalCost: String(total), ...(paid > 0 && { paymentStatus: nextPaymentStatus(total, paid) }) };
 }

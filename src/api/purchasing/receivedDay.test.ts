@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { startTestDevice } from '../testing.ts';
 import type { StoredPurchaseOrder } from './purchaseOrderRecords.ts';
-import { receivedByBoth } from './receivedDay.ts';
+import { receivedAfterMerge } from './receivedDay.ts';
 
 afterEach(() => {
   vi.useRealTimers();
@@ -198,7 +198,7 @@ test.each([
     } as StoredPurchaseOrder;
     const receivedItems = quantities.map((receivedQty) => ({ ...line, receivedQty }));
     const before = { ...order, receivedItems: receivedItems.slice(0, 2) } as StoredPurchaseOrder;
-    const { receivedAt } = receivedByBoth(before, { ...order, receivedItems } as StoredPurchaseOrder);
+    const { receivedAt } = receivedAfterMerge(before, { ...order, receivedItems } as StoredPurchaseOrder);
     expect(receivedAt).toEqual(keepsDay ? order.receivedAt : null);
   },
 );

@@ -1,5 +1,5 @@
 import { daysUntil } from '../../domain/dates.ts';
-import { isReceiptSlip, isWhole, quantityOf } from '../../domain/purchasing/arrivals.ts';
+import { isFullyReceived, isReceivedByMistake, receivedQuantity } from '../../domain/purchasing/arrivals.ts';
 import type { Work } from '../frame/work.ts';
 import type { StoredPurchaseOrder } from './purchaseOrderRecords.ts';
 
@@ -26,8 +26,10 @@ export function receivedNow({ session }: Work, { receivedAt, receivedBy, receive
 type Goods = Pick<StoredPurchaseOrder, 'items' | 'receivedItems'>;
 
 /** The received day after a change to an order: now, if this change completes it. Otherwise empty. */
-export function receivedOnceWhole(work: Work, before: StoredPurchaseOrder, after: Goods): Partial<Receipt> {
-  return before.status !== 'cancelled' && !isWhole(before) && isWhole(after) ? receivedNow(work, before) : {};
+export function receivedIfComplete(work: Work, before: StoredPurchaseOrder, after: Goods): Partial<Receipt> {
+  return before.status !== 'cancelled' && !isFullyReceived(before) && isFullyReceived(after)
+    ? receivedNow(work, before)
+    : {};
 }
 
 /**
@@ -35,16 +37,16 @@ export function receivedOnceWhole(work: Work, before: StoredPurchaseOrder, after
  * the order was received, or with all of its goods within that month, they were a mistake and never arrived. Then the
  * order loses its day.
  */
-export function receivedByDelivery(
+export function receivedAfterDelivery(
   work: Work,
   before: StoredPurchaseOrder,
   receivedItems: StoredPurchaseOrder['receivedItems'],
 ): Partial<Receipt> {
   const after = { ...before, receivedItems };
   const isOfToday = !!before.receivedAt && daysUntil(before.receivedAt) === 0;
-  const isTakenBack = quantityOf(receivedItems ?? []) < quantityOf(before.receivedItems ?? []);
-  const isSlip = isReceiptSlip(after) || (isOfToday && !isWhole(after));
-  return isTakenBack && isSlip ? NOT_RECEIVED : receivedOnceWhole(work, before, after);
+  const isTakenBack = receivedQuantity(receivedItems ?? []) < receivedQuantity(before.receivedItems ?? []);
+  const isSlip = isReceivedByMistake(after) || (isOfToday && !isFullyReceived(after));
+  return isTakenBack && isSlip ? NOT_RECEIVED : receivedIfComplete(work, before, after);
 }
 
 /**
@@ -52,14 +54,14 @@ export function receivedByDelivery(
  * stays, unless the device has removed it, or both sides together have taken out all of the goods. If the order is
  * complete only with the deliveries of both sides, neither could know that, so the day of the last delivery is taken.
  */
-export function receivedByBoth(before: StoredPurchaseOrder, merged: StoredPurchaseOrder): Receipt {
-  const isDone = merged.status === 'received' || isWhole(merged);
+export function receivedAfterMerge(before: StoredPurchaseOrder, merged: StoredPurchaseOrder): Receipt {
+  const isDone = merged.status === 'received' || isFullyReceived(merged);
   if (before.receivedAt) {
-    const isTakenBack = !merged.receivedAt || isReceiptSlip({ ...merged, receivedAt: before.receivedAt });
+    const isTakenBack = !merged.receivedAt || isReceivedByMistake({ ...merged, receivedAt: before.receivedAt });
     return isDone || !isTakenBack ? before : NOT_RECEIVED;
   }
   if (!isDone) return NOT_RECEIVED;
-  return !merged.receivedAt && isWhole(merged) && !isWhole(before) ? lastReceipt(merged) : merged;
+  return !merged.receivedAt && isFullyReceived(merged) && !isFullyReceived(before) ? lastReceipt(merged) : merged;
 }
 
 function lastReceipt({ receivedItems }: Goods): Receipt {

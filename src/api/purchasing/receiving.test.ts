@@ -1,10 +1,10 @@
 import { beforeEach, expect, test } from 'vitest';
 import {
+  changeDeliveryRow,
   type DeliveryRow,
   deliveryRows,
   priceUpdates,
-  withQuantity,
-  withRowChanged,
+  setReceivedQuantity,
 } from '../../domain/purchasing/deliveryForm.ts';
 import type { PurchaseOrder } from '../../domain/purchasing/purchaseOrders.ts';
 import { startTestDevice, type TestDevice } from '../testing.ts';
@@ -196,9 +196,9 @@ test.each<[string, Step[], number[], start?: object]>([
       const known = new Map([[productId, await product(productId)]]);
       let rows = deliveryRows(opened!, known);
       const change = (changes: Partial<DeliveryRow>) => {
-        rows = withRowChanged(opened, known, rows, 0, changes);
+        rows = changeDeliveryRow(opened, known, rows, 0, changes);
       };
-      if (more) change(withQuantity(rows[0]!, more, opened!.items[0]!, opened!.receivedItems ?? []));
+      if (more) change(setReceivedQuantity(rows[0]!, more, opened!.items[0]!, opened!.receivedItems ?? []));
       if (typedCost) change({ unitCost: typedCost });
       if (typedPrice) change({ typedPrices: { newPricePiece: typedPrice } });
       opened = (await receive(opened!.id, rows, { priceUpdates: priceUpdates(rows, known) })).body;

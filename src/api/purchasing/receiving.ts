@@ -1,6 +1,6 @@
 import { purchaseOrdersTable as t } from '../../database/schema/index.ts';
 import { may } from '../../domain/people.ts';
-import { hasCome, pricedDelivery } from '../../domain/purchasing/arrivals.ts';
+import { leavesGoodsOrMoney, pricedDelivery } from '../../domain/purchasing/arrivals.ts';
 import { NOTHING_ORDERED } from '../../domain/purchasing/orderState.ts';
 import { isCovered } from '../../domain/purchasing/payments.ts';
 import type { PurchaseOrder, ReceivedItem } from '../../domain/purchasing/purchaseOrders.ts';
@@ -8,15 +8,15 @@ import type { CostUpdate, PriceUpdate } from '../../domain/purchasing/receiving.
 import { updateRow } from '../frame/changes.ts';
 import { optionalText, refuseUnseen } from '../frame/fields.ts';
 import { requireAuthenticated, requireRight } from '../frame/guards.ts';
-import { isFirst } from '../frame/once.ts';
+import { claimOnce } from '../frame/once.ts';
 import type { RouteRequest } from '../frame/request.ts';
 import { type RouteResponse, refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
-import { assertSaneGoods, records } from './purchaseOrderForm.ts';
-import { orderRecord, readOrder, refuseChanged, type StoredPurchaseOrder } from './purchaseOrderRecords.ts';
+import { assertSaneGoods, objectsIn } from './purchaseOrderForm.ts';
+import { purchaseOrderRecord, readOrder, refuseChanged, type StoredPurchaseOrder } from './purchaseOrderRecords.ts';
 import { NOT_RECEIVED, receivedNow } from './receivedDay.ts';
-import { applyReceiveOperation, branchOf, NOTHING_PENDING, settledTotal } from './receiveGoods.ts';
+import { applyReceiveOperation, branchOfOrder, NOTHING_PENDING, totalAfterReceipt } from './receiveGoods.ts';
 
 /** Receiving goods of an order, and closing it. */
 export const receiving = Router();
@@ -29,7 +29,7 @@ receiving.post('/:id/receive', requireAuthenticated(), async (req, res) => {
   }
   const order = await readOrder(req);
   const name = optionalText(requestId);
-  if (name && !(await isFirst(req, name))) return answer(req, res, order);
+  if (name && !(await claimOnce(req, name))) return answer(req, res, order);
   refuseEnded(order);
   if (!Array.isArray(receivedItems)) refuse(400, 'receivedItems must be an array.');
   const lines = readArrivals(receivedItems);
@@ -43,14 +43,14 @@ receiving.post('/:id/receive', requireAuthenticated(), async (req, res) => {
   await applyReceiveOperation(req, order, {
     lines,
     isComplete,
-    costUpdates: records<CostUpdate>(costUpdates),
-    priceUpdates: records<PriceUpdate>(priceUpdates),
+    costUpdates: objectsIn<CostUpdate>(costUpdates),
+    priceUpdates: objectsIn<PriceUpdate>(priceUpdates),
   });
   return answer(req, res, order);
 });
 
 function readArrivals(value: unknown): ReceivedItem[] {
-  const lines = records<ReceivedItem>(value);
+  const lines = objectsIn<ReceivedItem>(value);
   for (const { productName, receivedQty, unitCost } of lines) assertSaneGoods(productName, receivedQty, unitCost);
   return lines;
 }
@@ -58,7 +58,7 @@ function readArrivals(value: unknown): ReceivedItem[] {
 const ONLY_SUPERVISORS = 'Only admin or manager can mark a PO as fully received.';
 
 const answer = async (req: RouteRequest, res: RouteResponse, { id }: StoredPurchaseOrder) =>
-  res.json<PurchaseOrder>(await orderRecord(req, id));
+  res.json<PurchaseOrder>(await purchaseOrderRecord(req, id));
 
 function refuseEnded({ status }: StoredPurchaseOrder): void {
   if (status === 'received') refuse(400, 'Already received');
@@ -71,7 +71,7 @@ receiving.post('/:id/receive-pending', requireAuthenticated(), async (req, res) 
   if (lines.length === 0) refuse(400, 'receivedItems must be a non-empty array.');
   refuseEnded(order);
   await updateRow(req, t, order.id, {
-    branchId: await branchOf(req, order),
+    branchId: await branchOfOrder(req, order),
     pendingReceiveItems: lines,
     pendingReceiveByUserId: req.session.userId,
     pendingReceiveByName: req.session.userName,
@@ -131,7 +131,7 @@ receiving.post('/:id/close-partial', requireRight('manageBuying'), async (req, r
     req,
     t,
     order.id,
-    hasCome(order) ? closedAsReceived(req, order) : { status: 'cancelled', ...NOT_RECEIVED },
+    leavesGoodsOrMoney(order) ? closedAsReceived(req, order) : { status: 'cancelled', ...NOT_RECEIVED },
   );
   await answer(req, res, order);
 });
@@ -139,5 +139,5 @@ receiving.post('/:id/close-partial', requireRight('manageBuying'), async (req, r
 /** The fields of an order that is closed as received. */
 function closedAsReceived(work: Work, order: StoredPurchaseOrder): Partial<StoredPurchaseOrder> {
   const status = 'received';
-  return { status, ...receivedNow(work, order), ...settledTotal({ ...order, status }) };
+  return { status, ...receivedNow(work, order), ...totalAfterReceipt({ ...order, status }) };
 }

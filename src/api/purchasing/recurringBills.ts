@@ -7,7 +7,7 @@ import {
   type RecurringBillForm,
 } from '../../domain/purchasing/recurringBills.ts';
 import { INVALID_BRANCH } from '../catalog/branchStock.ts';
-import { findRow, findSent, insertRow, ofAccount, syncIdOf, updateRow } from '../frame/changes.ts';
+import { belongsToAccount, ensureSyncId, findBySyncId, findRow, insertRow, updateRow } from '../frame/changes.ts';
 import { isNumeric, optionalText } from '../frame/fields.ts';
 import { requireRight } from '../frame/guards.ts';
 import type { Body } from '../frame/request.ts';
@@ -30,13 +30,13 @@ const billRecord = ({ syncId, orvekAccountId, createdAt, updatedAt, ...bill }: S
 });
 
 recurringBills.get('/', requireRight('manageBuying'), async (req, res) => {
-  const bills = await req.db.select().from(t).where(ofAccount(req, t)).orderBy(asc(t.name));
+  const bills = await req.db.select().from(t).where(belongsToAccount(req, t)).orderBy(asc(t.name));
   res.json<RecurringBill[]>(bills.map(billRecord));
 });
 
 recurringBills.post('/', requireRight('runTheStore'), async (req, res) => {
   const { body } = req;
-  const sent = await findSent(req, t, body.syncId);
+  const sent = await findBySyncId(req, t, body.syncId);
   if (sent) return res.status(201).json<RecurringBill>(billRecord(sent));
   const bill = await insertRow(req, t, {
     syncId: optionalText(body.syncId) ?? undefined,
@@ -99,8 +99,8 @@ recurringBills.post('/:id/generate', requireRight('manageBuying'), async (req, r
  * make only one expense.
  */
 async function generateExpense(work: Work, bill: StoredBill, period: string): Promise<StoredPurchaseOrder> {
-  const syncId = `${await syncIdOf(work, t, bill)}:${period}`;
-  const made = await findSent(work, purchaseOrdersTable, syncId);
+  const syncId = `${await ensureSyncId(work, t, bill)}:${period}`;
+  const made = await findBySyncId(work, purchaseOrdersTable, syncId);
   if (made) return made;
   return createPayableExpensePo(work, {
     syncId,

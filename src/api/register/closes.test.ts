@@ -4,7 +4,7 @@ import { ordersTable } from '../../database/schema/index.ts';
 import { formatPrintedTime } from '../../domain/dates.ts';
 import type { ClosingReport } from '../../domain/register/closingReport.ts';
 import { tallyRegister } from '../../domain/register/tally.ts';
-import { readingInForce, readSession } from '../../domain/register/zReading.ts';
+import { computeReading, currentReading } from '../../domain/register/zReading.ts';
 import { PASSWORD, startTestShop, type TestBrowser, type TestShop } from '../../server/testing.ts';
 
 let shop: TestShop;
@@ -185,8 +185,8 @@ test('a shift needs a new reading only after a sale, refund or void', async () =
   const read = async (cashFundId: number) => {
     const { body: shift } = await till.get(`/api/cash-funds/${cashFundId}/takings`);
     const tally = tallyRegister({ ...shift, accounts: [] });
-    const reading = readSession(tally, shift.orders, undefined, shift.takenBackOfEarlier);
-    if (readingInForce(shift, reading)) return 'the same';
+    const reading = computeReading(tally, shift.orders, undefined, shift.takenBackOfEarlier);
+    if (currentReading(shift, reading)) return 'the same';
     expect((await till.post('/api/z-readings', { ...reading, cashFundId, htmlReport: '<p>' })).status).toBe(201);
     return reading.takenBackOfEarlier;
   };

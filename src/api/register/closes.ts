@@ -21,7 +21,7 @@ import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import { requireSupervisor } from '../frame/supervisor.ts';
 import type { Work } from '../frame/work.ts';
-import { fileReport, readReport } from './closingReports.ts';
+import { readReport, storeReport } from './closingReports.ts';
 import { fundRecord, ownFund, readFund, refuseForeignFund, type StoredFund } from './fundRecords.ts';
 import { readShift, refuseOutdatedCount } from './shiftTakings.ts';
 
@@ -34,7 +34,7 @@ cashFundCloses.post('/:id/close', requireOwnFund(), async (req, res) => {
   if (!isNumeric(closeAmount)) refuse(400, 'Actual cash count is required.');
   await refuseOutdatedCount(req, fund, state);
   const closed = await close(req, fund.id, String(closeAmount));
-  if (report) await fileReport(req, closed, readReport(report));
+  if (report) await storeReport(req, closed, readReport(report));
   res.json<CashFund>(fundRecord(closed));
 });
 
@@ -159,12 +159,12 @@ async function closeWithReport(
   work: Work,
   id: number,
   closeAmount: string | undefined,
-  report: Parameters<typeof fileReport>[2],
+  report: Parameters<typeof storeReport>[2],
 ): Promise<RegisterCloseResult> {
   // Checking passwords takes a while. Somebody else may have closed the register in the meantime.
   await readOpenFund(work, id);
   const fund = await close(work, id, closeAmount);
-  const { id: reportId } = await fileReport(work, fund, report);
+  const { id: reportId } = await storeReport(work, fund, report);
   return { fund: fundRecord(fund), reportId };
 }
 

@@ -3,14 +3,14 @@ import { cashFundsTable, closingReportsTable as t } from '../../database/schema/
 import { may } from '../../domain/people.ts';
 import type { ClosingReport, StoredClose } from '../../domain/register/closingReport.ts';
 import { BRANCH_DENIED, branchPredicate, requestedBranchScope } from '../frame/branchScope.ts';
-import { findRow, findSent, insertRow, ofAccount, rowOfAccount, updateRow } from '../frame/changes.ts';
+import { belongsToAccount, findBySyncId, findRow, insertRow, isAccountRow, updateRow } from '../frame/changes.ts';
 import { optionalText } from '../frame/fields.ts';
 import { requireRight } from '../frame/guards.ts';
 import type { Body } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
-import { findActiveDeduction, isShortPaid } from '../payroll/shortageDeductions.ts';
+import { findActiveDeduction, isShortagePaid } from '../payroll/shortageDeductions.ts';
 import type { StoredFund } from './fundRecords.ts';
 
 /** The reports that are stored when registers are closed. */
@@ -26,7 +26,7 @@ closingReports.get('/', overseers, async (req, res) => {
   const reports = await req.db
     .select()
     .from(t)
-    .where(and(ofAccount(req, t), branchPredicate(scope, t.branchId)))
+    .where(and(belongsToAccount(req, t), branchPredicate(scope, t.branchId)))
     .orderBy(desc(t.closedAt), desc(t.id))
     .limit(MOST);
   res.json<ClosingReport[]>(reports.map(reportRecord));
@@ -37,7 +37,7 @@ closingReports.get('/:id', overseers, async (req, res) => {
   const report = await req.db
     .select()
     .from(t)
-    .where(and(rowOfAccount(req, t, req.params.id), branchPredicate(scope, t.branchId)))
+    .where(and(isAccountRow(req, t, req.params.id), branchPredicate(scope, t.branchId)))
     .get();
   res.json<ClosingReport>(reportRecord(report ?? refuse(404, NOT_FOUND)));
 });
@@ -52,7 +52,7 @@ closingReports.post('/', async (req, res) => {
     refuse(403, 'You can only submit a closing report for your own register.');
   }
   const syncId = optionalText(req.body.syncId) ?? undefined;
-  const report = (await findSent(req, t, syncId)) ?? (await fileReport(req, fund, { syncId, ...form }));
+  const report = (await findBySyncId(req, t, syncId)) ?? (await storeReport(req, fund, { syncId, ...form }));
   res.status(201).json<ClosingReport>(reportRecord(report));
 });
 
@@ -64,7 +64,7 @@ export function readReport(sent: unknown): { snapshot: StoredClose; htmlReport: 
 }
 
 /** Stores the report of a close under the name of the register's cashier, whoever closes it. */
-export function fileReport(
+export function storeReport(
   work: Work,
   fund: StoredFund,
   report: { syncId?: string; snapshot: StoredClose; htmlReport: string },
@@ -83,7 +83,7 @@ export function fileReport(
 
 closingReports.patch('/:id/settle-short', requireRight('manageStaff'), async (req, res) => {
   const report = (await findRow(req, t, req.params.id)) ?? refuse(404, NOT_FOUND);
-  if (await isShortPaid(req, report)) refuse(409, 'Short already settled');
+  if (await isShortagePaid(req, report)) refuse(409, 'Short already settled');
   if (await findActiveDeduction(req, report)) {
     refuse(409, 'A payroll-deduction proposal is active for this shortage — resolve or decline it first.');
   }

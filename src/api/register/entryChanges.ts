@@ -1,7 +1,7 @@
 import { and, sql } from 'drizzle-orm';
 import { cashFundsTable as t } from '../../database/schema/index.ts';
 import type { CashFundAdjustment, EwalletOpening } from '../../domain/register/register.ts';
-import { ofAccount, updateRow } from '../frame/changes.ts';
+import { belongsToAccount, updateRow } from '../frame/changes.ts';
 import { refuse } from '../frame/response.ts';
 import type { Work } from '../frame/work.ts';
 import type { StoredFund } from './fundRecords.ts';
@@ -53,7 +53,7 @@ export async function removeEntry(work: Work, id: string): Promise<boolean> {
     for (const fund of await work.db
       .select()
       .from(t)
-      .where(and(ofAccount(work, t), holds))) {
+      .where(and(belongsToAccount(work, t), holds))) {
       const kept = fund[side]!.filter((entry) => entry.id !== id);
       if (kept.length === fund[side]!.length) continue;
       await changeFund(work, fund, { [side]: kept });

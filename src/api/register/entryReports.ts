@@ -18,7 +18,7 @@ import {
 import { expensesByCategory } from '../../domain/register/tally.ts';
 import type { Expense } from '../../domain/reports/profit.ts';
 import { BRANCH_DENIED, type BranchScope, branchPredicate, requestedBranchScope } from '../frame/branchScope.ts';
-import { ofAccount } from '../frame/changes.ts';
+import { belongsToAccount } from '../frame/changes.ts';
 import { requireRight } from '../frame/guards.ts';
 import { parseLocalDayEnd, parseLocalDayStart, queryDay, resolveTz } from '../frame/localDays.ts';
 import { longRead } from '../frame/longRead.ts';
@@ -26,7 +26,7 @@ import { queryNumber, type RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
-import { madeByPayments } from './purchaseExpenses.ts';
+import { expenseIdsOfPayments } from './purchaseExpenses.ts';
 
 /** What went in and out of the registers without a sale, over any time. */
 export const entryReports = Router();
@@ -34,7 +34,7 @@ export const entryReports = Router();
 entryReports.get('/expenses', requireRight('supervise'), longRead, async (req, res) => {
   const range = { ...rangeOf(req), cashierId: queryNumber(req, 'cashierId') };
   const entries = await readEntries(req, range, await scopeOf(req));
-  const payments = await madeByPayments(req);
+  const payments = await expenseIdsOfPayments(req);
   res.json<RegisterExpenseRow[]>(
     entries
       .filter(({ entry }) => entry.type === 'expense')
@@ -112,10 +112,10 @@ async function fundPayments(work: Work, scope: BranchScope, { from, to, cashierI
   const rows = await work.db
     .select({ amount: p.amount, category: o.expenseCategory })
     .from(p)
-    .innerJoin(o, and(eq(o.id, p.poId), ofAccount(work, o)))
+    .innerJoin(o, and(eq(o.id, p.poId), belongsToAccount(work, o)))
     .where(
       and(
-        ofAccount(work, p),
+        belongsToAccount(work, p),
         eq(p.method, 'fund'),
         isNull(p.deletedAt),
         isNotNull(o.expenseCategory),
@@ -152,7 +152,7 @@ async function readEntries(work: Work, { from, to, cashierId }: Range, scope: Br
     .from(t)
     .where(
       and(
-        ofAccount(work, t),
+        belongsToAccount(work, t),
         branchPredicate(scope, t.branchId),
         cashierId === undefined ? undefined : eq(t.userId, cashierId),
         from ? or(isNull(t.closeTime), gte(t.closeTime, from)) : undefined,

@@ -8,10 +8,10 @@ import {
 import { groupedBy } from '../../domain/groups.ts';
 import { toCentavos } from '../../domain/money.ts';
 import { sum } from '../../domain/numbers.ts';
-import { onlyAccount } from '../../domain/register/expected.ts';
+import { onlyEwalletAccount } from '../../domain/register/expected.ts';
 import { refundingAccount } from '../../domain/register/moneyBack.ts';
 import { currentOpenings } from '../../domain/register/register.ts';
-import { ofAccount, updateRow } from '../frame/changes.ts';
+import { belongsToAccount, updateRow } from '../frame/changes.ts';
 import type { Work } from '../frame/work.ts';
 import type { StoredOrder } from '../sales/orderRecords.ts';
 import { addEntry, newEntry } from './entryChanges.ts';
@@ -52,7 +52,7 @@ export async function enterMoneyBack(work: Work, { order, what, released, paid, 
     {
       fundId: keeperId[heldBy],
       side: 'ewallet',
-      accountId: accountId ?? onlyAccount(fundRecord(payer)),
+      accountId: accountId ?? onlyEwalletAccount(fundRecord(payer)),
       amount: -paid.ewallet,
     },
     ...releasedBy(seller, order, released),
@@ -67,7 +67,7 @@ export async function enterMoneyBack(work: Work, { order, what, released, paid, 
  * by mistake, the register was short of just that amount, and the person who decides about the shortage has to know.
  * The note moves no money.
  */
-export async function noteForClosed(work: Work, order: StoredOrder, cashSaleBack: number): Promise<void> {
+export async function noteRefundAfterClose(work: Work, order: StoredOrder, cashSaleBack: number): Promise<void> {
   if (order.paymentMethod !== 'cash' || !(cashSaleBack > 0)) return;
   const seller = await registerThatSold(work, order);
   if (!seller?.closeTime) return;
@@ -88,7 +88,7 @@ function leftBy(seller: StoredFund | undefined, accountId: string | null): numbe
  * Adds entries to the register that sold when the refunded amount of a sale changes, but nobody hands out money. They
  * make up for the change, so the register expects what it did before.
  */
-export async function enterReleased(work: Work, order: StoredOrder, released: Money): Promise<void> {
+export async function offsetRefundChange(work: Work, order: StoredOrder, released: Money): Promise<void> {
   const moves = releasedBy(await registerThatSold(work, order), order, released);
   await enter(work, moves, () => `Refund ${order.refNumber}, entered on two devices`);
 }
@@ -103,7 +103,7 @@ interface Move {
 
 function releasedBy(seller: StoredFund | undefined, order: StoredOrder, { cash, ewallet }: Money): Move[] {
   if (!seller) return [];
-  const accountId = order.ewalletAccountSyncId || onlyAccount(fundRecord(seller));
+  const accountId = order.ewalletAccountSyncId || onlyEwalletAccount(fundRecord(seller));
   return [
     { fundId: seller.id, side: 'cash', accountId: null, amount: cash },
     { fundId: seller.id, side: 'ewallet', accountId, amount: ewallet },
@@ -147,7 +147,7 @@ async function registerThatSold(work: Work, { id }: StoredOrder): Promise<Stored
  * Turns the debt payments of customers who are about to be deleted into entries of the registers that took them, open
  * or closed. The payments are deleted with the customers, but the registers still have the money.
  */
-export async function keepPayments(work: Work, condition: SQL | undefined): Promise<void> {
+export async function keepPaymentsAsEntries(work: Work, condition: SQL | undefined): Promise<void> {
   for (const [fundId, taken] of await paymentsByRegister(work, condition)) {
     let fund = await readFund(work, fundId);
     for (const { id, amount, method, paidAt, name } of taken) {
@@ -165,10 +165,10 @@ export async function keepPayments(work: Work, condition: SQL | undefined): Prom
 }
 
 /**
- * Removes the entries that `keepPayments` has made, for customers who are not deleted after all. Their payments are
+ * Removes the entries that `keepPaymentsAsEntries` has made, for customers who are not deleted after all. Their payments are
  * still there and would be added twice.
  */
-export async function forgetKeptPayments(work: Work, condition: SQL | undefined): Promise<void> {
+export async function removePaymentEntries(work: Work, condition: SQL | undefined): Promise<void> {
   for (const [fundId, taken] of await paymentsByRegister(work, condition)) {
     const { adjustments, ewalletAdjustments } = await readFund(work, fundId);
     const ids = new Set<string | undefined>(taken.map(({ id }) => id));
@@ -191,8 +191,8 @@ async function paymentsByRegister(work: Work, condition: SQL | undefined) {
       name: c.name,
     })
     .from(l)
-    .innerJoin(c, and(eq(c.id, l.customerId), ofAccount(work, c)))
+    .innerJoin(c, and(eq(c.id, l.customerId), belongsToAccount(work, c)))
     .innerJoin(t, eq(t.id, lastRegister(l)))
-    .where(and(ofAccount(work, l), eq(l.type, 'payment'), condition));
+    .where(and(belongsToAccount(work, l), eq(l.type, 'payment'), condition));
   return groupedBy(payments, ({ fundId }) => fundId);
 }

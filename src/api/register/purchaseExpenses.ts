@@ -7,7 +7,7 @@ import {
 import { isDelivered } from '../../domain/purchasing/purchaseOrders.ts';
 import { isPurchasePayment } from '../../domain/register/entries.ts';
 import type { CashFundAdjustment } from '../../domain/register/register.ts';
-import { deleteRow, ofAccount, rowOfAccount, syncIdOf } from '../frame/changes.ts';
+import { belongsToAccount, deleteRow, ensureSyncId, isAccountRow } from '../frame/changes.ts';
 import { refuse } from '../frame/response.ts';
 import type { Work } from '../frame/work.ts';
 import type { StoredPurchaseOrder } from '../purchasing/purchaseOrderRecords.ts';
@@ -17,7 +17,7 @@ import type { StoredFund } from './fundRecords.ts';
 // Some expenses of a register were made by paying a purchase order. Others were turned into a purchase order later.
 
 export async function refusePurchasePayment(work: Work, entry: CashFundAdjustment): Promise<void> {
-  if (!isPurchasePayment(entry) || !(await madeByPayments(work)).has(entry.id)) return;
+  if (!isPurchasePayment(entry) || !(await expenseIdsOfPayments(work)).has(entry.id)) return;
   refuse(409, `This paid for purchase ${entry.salesInvoiceNumber}. Manage it from that purchase's payment history.`);
 }
 
@@ -25,11 +25,11 @@ export async function refusePurchasePayment(work: Work, entry: CashFundAdjustmen
  * The ids of register expenses that were made by payments of purchase orders. If the order was deleted, its expenses
  * are not included, and can be changed like any other.
  */
-export async function madeByPayments(work: Work): Promise<ReadonlySet<string | null | undefined>> {
+export async function expenseIdsOfPayments(work: Work): Promise<ReadonlySet<string | null | undefined>> {
   const payments = await work.db
     .select({ id: payment.adjustmentLinkId })
     .from(payment)
-    .where(and(ofAccount(work, payment), isNull(payment.deletedAt)));
+    .where(and(belongsToAccount(work, payment), isNull(payment.deletedAt)));
   return new Set(payments.map(({ id }) => id));
 }
 
@@ -37,12 +37,12 @@ export async function madeByPayments(work: Work): Promise<ReadonlySet<string | n
  * The sync id for the order that an expense is turned into. It is made from the expense, so two devices that do this
  * separately make only one order. After that order was deleted, the next one gets a new id.
  */
-export async function convertedOrderName(
+export async function convertedOrderSyncId(
   work: Work,
   fund: StoredFund,
   { time, deletedOrders }: CashFundAdjustment,
 ): Promise<string> {
-  return [await syncIdOf(work, t, fund), time, ...(deletedOrders ? [deletedOrders] : [])].join(':');
+  return [await ensureSyncId(work, t, fund), time, ...(deletedOrders ? [deletedOrders] : [])].join(':');
 }
 
 /**
@@ -54,7 +54,7 @@ export async function releaseExpense(work: Work, order: StoredPurchaseOrder): Pr
   const funds = await work.db
     .select()
     .from(t)
-    .where(and(ofAccount(work, t), or(...isNamedIn, sql`instr(${order.syncId}, ${t.syncId}) = 1`)));
+    .where(and(belongsToAccount(work, t), or(...isNamedIn, sql`instr(${order.syncId}, ${t.syncId}) = 1`)));
   const entries = funds.flatMap((fund) =>
     SIDES.flatMap((side) => (fund[side] ?? []).map((entry) => ({ fund, side, entry }))),
   );
@@ -71,8 +71,8 @@ export async function releaseExpense(work: Work, order: StoredPurchaseOrder): Pr
 export async function purchaseOf(work: Work, fund: StoredFund, expense: CashFundAdjustment) {
   const { convertedToPoId, convertedToPoNumber } = expense;
   if (!convertedToPoId || !convertedToPoNumber) return undefined;
-  const isLinked = and(rowOfAccount(work, po, convertedToPoId), eq(po.poNumber, convertedToPoNumber));
-  const isNamed = and(ofAccount(work, po), eq(po.syncId, await convertedOrderName(work, fund, expense)));
+  const isLinked = and(isAccountRow(work, po, convertedToPoId), eq(po.poNumber, convertedToPoNumber));
+  const isNamed = and(belongsToAccount(work, po), eq(po.syncId, await convertedOrderSyncId(work, fund, expense)));
   return work.db.select().from(po).where(or(isLinked, isNamed)).get();
 }
 

@@ -6,7 +6,7 @@ import { refundingAccount } from '../../domain/register/moneyBack.ts';
 import { type CashFund, currentOpenings, type HeldEwalletAccount } from '../../domain/register/register.ts';
 import { compareCount, type RegisterCloseTally, tallyRegister } from '../../domain/register/tally.ts';
 import type { Order } from '../../domain/sales/orders.ts';
-import { offDebt } from '../../domain/sales/refunds.ts';
+import { refundOffDebt } from '../../domain/sales/refunds.ts';
 import { PASSWORD, startTestShop, type TestBrowser, type TestShop } from '../../server/testing.ts';
 
 /** `SEED=7 npx vitest run src/api/register/realMoney.test.ts` plays another day. */
@@ -229,7 +229,7 @@ async function refund(till: Till): Promise<void> {
   const items = sale.items.map(({ id, quantity }) => ({ orderItemId: id, qty: pick([0, 1, Number(quantity)]) }));
   const { status, body } = await till.cashier.post(`/api/orders/${sale.id}/refund`, { items, refundMethod });
   if (status !== 200) return;
-  const credit = toCentavos(offDebt(before, body.refundedValue, (debt ?? 0) / 100));
+  const credit = toCentavos(refundOffDebt(before, body.refundedValue, (debt ?? 0) / 100));
   if (debt !== undefined) expect([debt - (await debtOf(sale))!, story]).toEqual([credit, story]);
   const money = toCentavos(body.refundedValue) - credit;
   if (refundMethod === 'cash') till.cash -= money;
@@ -247,7 +247,7 @@ async function voidSale(till: Till): Promise<void> {
   const account = await accountThatPays(till, sale);
   const ewallet = sale.paymentMethod === 'ewallet' ? sale.total : (sale.splitEwalletAmount ?? 0);
   if (ewallet && !account) return;
-  const credit = offDebt(sale, sale.total, ((await debtOf(sale)) ?? 0) / 100);
+  const credit = refundOffDebt(sale, sale.total, ((await debtOf(sale)) ?? 0) / 100);
   const { status } = await till.cashier.post(`/api/orders/${sale.id}/void`, {});
   if (status !== 200) return;
   till.cash -= toCentavos(sale.total - ewallet - credit);

@@ -9,7 +9,7 @@ import { may } from '../../domain/people.ts';
 import { accountInUse, currentOpenings } from '../../domain/register/register.ts';
 import type { ReferenceUse, RemittanceTransaction } from '../../domain/register/remittance.ts';
 import { BRANCH_DENIED, branchPredicate, requestedBranchScope, scopedBranchIds } from '../frame/branchScope.ts';
-import { deleteRow, findRow, insertRow, loadParentSyncId, ofAccount, updateRow } from '../frame/changes.ts';
+import { belongsToAccount, deleteRow, findRow, insertRow, loadParentSyncId, updateRow } from '../frame/changes.ts';
 import { optionalText } from '../frame/fields.ts';
 import { requireOwnFund, requireRight } from '../frame/guards.ts';
 import { BEGINNING, readHistory } from '../frame/history.ts';
@@ -42,7 +42,13 @@ function findReference(work: Work, reference: string, exceptOf?: string) {
   return work.db
     .select({ txnNumber: r.txnNumber })
     .from(r)
-    .where(and(ofAccount(work, r), eq(r.referenceNumber, reference), exceptOf ? ne(r.txnNumber, exceptOf) : undefined))
+    .where(
+      and(
+        belongsToAccount(work, r),
+        eq(r.referenceNumber, reference),
+        exceptOf ? ne(r.txnNumber, exceptOf) : undefined,
+      ),
+    )
     .limit(1)
     .get();
 }
@@ -65,7 +71,7 @@ remittance.get('/', tillRead, async (req, res) => {
     .from(t)
     .where(
       and(
-        ofAccount(req, t),
+        belongsToAccount(req, t),
         branchPredicate(scope, t.branchId),
         from ? gte(t.createdAt, parseLocalDayStart(from, tz)) : undefined,
         to ? lte(t.createdAt, parseLocalDayEnd(to, tz)) : undefined,
@@ -128,7 +134,7 @@ async function storedUnder(work: Work, reference: string): Promise<typeof t.$inf
   const stored = await work.db
     .select()
     .from(t)
-    .where(and(ofAccount(work, t), eq(t.txnNumber, use.txnNumber)))
+    .where(and(belongsToAccount(work, t), eq(t.txnNumber, use.txnNumber)))
     .get();
   return (
     stored ??

@@ -1,31 +1,31 @@
 import type { RemittanceForm } from '../../domain/register/remittance.ts';
-import { clearable, type FieldReader, isNumeric, known, readFields, text } from '../frame/fields.ts';
+import { clearable, type FieldReader, isNumeric, knownChoice, readFields, textField } from '../frame/fields.ts';
 import type { Body } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 
 const METHODS = ['cash', 'ewallet'] as const;
 
 const fields = {
-  direction: known(['send', 'receive']),
-  customerPaymentMethod: known(METHODS),
+  direction: knownChoice(['send', 'receive']),
+  customerPaymentMethod: knownChoice(METHODS),
   feePaymentMethod: (value: unknown) => (value === 'ewallet' ? 'ewallet' : 'cash'),
   platform: required,
-  senderName: clearable(text),
-  senderContact: clearable(text),
-  recipientName: clearable(text),
-  recipientContact: clearable(text),
+  senderName: clearable(textField),
+  senderContact: clearable(textField),
+  recipientName: clearable(textField),
+  recipientContact: clearable(textField),
   recipientAccount: required,
   amount,
   serviceFee: fee,
-  referenceNumber: clearable(text),
-  status: known(['completed', 'pending', 'failed', 'cancelled']),
-  notes: clearable(text),
+  referenceNumber: clearable(textField),
+  status: knownChoice(['completed', 'pending', 'failed', 'cancelled']),
+  notes: clearable(textField),
 } satisfies Record<keyof RemittanceForm, FieldReader>;
 
 export const readRemittanceForm = (body: Body) => readFields(body, fields);
 
 function required(value: unknown, key: string): string {
-  return text(value ?? '', key).trim() || refuse(400, `${key} is required.`);
+  return textField(value ?? '', key).trim() || refuse(400, `${key} is required.`);
 }
 
 function amount(value: unknown): string {

@@ -8,8 +8,8 @@ import {
 import { shiftStart } from '../../domain/register/register.ts';
 import { ledgerRecord } from '../customers/customerRecords.ts';
 import { notOpenOrder } from '../frame/branchScope.ts';
-import { ofAccount } from '../frame/changes.ts';
-import { instant } from '../frame/fields.ts';
+import { belongsToAccount } from '../frame/changes.ts';
+import { optionalInstant } from '../frame/fields.ts';
 import { refuse } from '../frame/response.ts';
 import type { Work } from '../frame/work.ts';
 import { orderRecord } from '../sales/orderRecords.ts';
@@ -48,10 +48,10 @@ export async function readShift(work: Work, fund: StoredFund) {
 type Taken = typeof l | typeof o | typeof r;
 
 function ofShift(work: Work, fund: StoredFund, t: Taken): SQL | undefined {
-  const from = instant(shiftStart(fundRecord(fund)));
+  const from = optionalInstant(shiftStart(fundRecord(fund)));
   const { userId, deviceId, closeTime } = fund;
   const during = and(
-    ofAccount(work, t),
+    belongsToAccount(work, t),
     from ? gte(t.createdAt, from) : undefined,
     closeTime ? lte(t.createdAt, closeTime) : undefined,
     t === o ? notOpenOrder(o.status) : undefined,

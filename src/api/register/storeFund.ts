@@ -2,8 +2,8 @@ import { and, desc, eq, gte, inArray, isNull, lte, sql } from 'drizzle-orm';
 import { revolvingFundEntriesTable as t } from '../../database/schema/index.ts';
 import { isCalendarDay, todayLocalDate } from '../../domain/dates.ts';
 import { FUND_CATEGORIES, type FundCategory, type FundEntry } from '../../domain/register/storeFund.ts';
-import { findSent, insertRow, ofAccount, rowOfAccount, updateRow, updateRows } from '../frame/changes.ts';
-import { isNumeric, known, optionalText } from '../frame/fields.ts';
+import { belongsToAccount, findBySyncId, insertRow, isAccountRow, updateRow, updateRows } from '../frame/changes.ts';
+import { isNumeric, knownChoice, optionalText } from '../frame/fields.ts';
 import { requireRight } from '../frame/guards.ts';
 import { longRead } from '../frame/longRead.ts';
 import { queryText } from '../frame/request.ts';
@@ -27,7 +27,7 @@ export async function storeFundBalance(work: Work, day?: string): Promise<number
   const sum = await work.db
     .select({ balance: sql<number>`round(total(CASE WHEN ${t.type} = 'in' THEN ${amount} ELSE -${amount} END), 2)` })
     .from(t)
-    .where(and(ofAccount(work, t), isNull(t.deletedAt), day ? lte(t.date, day) : undefined))
+    .where(and(belongsToAccount(work, t), isNull(t.deletedAt), day ? lte(t.date, day) : undefined))
     .get();
   return sum!.balance;
 }
@@ -50,7 +50,7 @@ storeFund.get('/entries', requireRight('runTheStore'), longRead, async (req, res
     .from(t)
     .where(
       and(
-        ofAccount(req, t),
+        belongsToAccount(req, t),
         isNull(t.deletedAt),
         from ? gte(t.date, from) : undefined,
         to ? lte(t.date, to) : undefined,
@@ -65,13 +65,13 @@ storeFund.get('/entries', requireRight('runTheStore'), longRead, async (req, res
 storeFund.post('/entries', requireRight('runTheStore'), async (req, res) => {
   const { date, type, category, description, amount } = req.body;
   const syncId = optionalText(req.body.syncId) ?? undefined;
-  const stored = await findSent(req, t, syncId);
+  const stored = await findBySyncId(req, t, syncId);
   if (stored) return res.json<FundEntry>(stored);
   const entry = await insertRow(req, t, {
     syncId,
     date: isCalendarDay(date) ? date : todayLocalDate(),
-    type: known(['in', 'out'])(type) ?? refuse(400, "type must be 'in' or 'out'"),
-    category: known(CATEGORIES)(category) ?? refuse(400, 'invalid category'),
+    type: knownChoice(['in', 'out'])(type) ?? refuse(400, "type must be 'in' or 'out'"),
+    category: knownChoice(CATEGORIES)(category) ?? refuse(400, 'invalid category'),
     description: typeof description === 'string' ? description.trim().slice(0, 200) : null,
     amount: isNumeric(amount) && Number(amount) > 0 ? String(Number(amount)) : refuse(400, 'amount must be positive'),
     createdBy: req.session.userId ?? null,
@@ -85,7 +85,7 @@ storeFund.delete('/entries/:id', requireRight('runTheStore'), async (req, res) =
   const entry = await req.db
     .select({ id: t.id })
     .from(t)
-    .where(and(rowOfAccount(req, t, id), isNull(t.deletedAt)))
+    .where(and(isAccountRow(req, t, id), isNull(t.deletedAt)))
     .get();
   if (!entry) refuse(404, 'Entry not found');
   await updateRow(req, t, id, { deletedAt: new Date() });
@@ -138,7 +138,7 @@ const textAndAmount = ({ description, amount }: Pick<FundPosting, 'description' 
 });
 
 /** Updates the entry of an event that was corrected. */
-export async function correctFund(work: Work, posting: FundPosting): Promise<void> {
+export async function correctFundPosting(work: Work, posting: FundPosting): Promise<void> {
   await updateRows(work, t, and(eq(t.sourceRef, posting.sourceRef), isNull(t.deletedAt)), textAndAmount(posting));
 }
 

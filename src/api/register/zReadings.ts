@@ -6,10 +6,15 @@ import {
   ordersTable as o,
   zReadingsTable as t,
 } from '../../database/schema/index.ts';
-import { Z_NUMBER_TO_COME, type ZReading, type ZReadingFigures, zNumberText } from '../../domain/register/zReading.ts';
+import {
+  Z_NUMBER_PLACEHOLDER,
+  type ZReading,
+  type ZReadingFigures,
+  zNumberText,
+} from '../../domain/register/zReading.ts';
 import { BRANCH_DENIED, branchPredicate, requestedBranchScope } from '../frame/branchScope.ts';
-import { findSent, insertRow, ofAccount } from '../frame/changes.ts';
-import { instant, isNumeric, optionalText } from '../frame/fields.ts';
+import { belongsToAccount, findBySyncId, insertRow } from '../frame/changes.ts';
+import { isNumeric, optionalInstant, optionalText } from '../frame/fields.ts';
 import { requireRight } from '../frame/guards.ts';
 import { readHistory } from '../frame/history.ts';
 import { resolveTz } from '../frame/localDays.ts';
@@ -35,7 +40,7 @@ zReadings.get('/', requireRight('seeAllSales'), async (req, res) => {
   const readings = await req.db
     .select()
     .from(t)
-    .where(and(ofAccount(req, t), branchPredicate(scope, t.branchId)))
+    .where(and(belongsToAccount(req, t), branchPredicate(scope, t.branchId)))
     .orderBy(desc(t.closedAt), desc(t.id))
     .limit(MOST);
   res.json<ZReading[]>(readings.map(readingRecord));
@@ -45,7 +50,7 @@ zReadings.post('/', async (req, res) => {
   const { cashFundId, htmlReport } = req.body;
   if (!Number(cashFundId) || !htmlReport) refuse(400, 'cashFundId and htmlReport are required');
   const syncId = optionalText(req.body.syncId) ?? undefined;
-  const reading = (await findSent(req, t, syncId)) ?? (await insertReading(req, syncId));
+  const reading = (await findBySyncId(req, t, syncId)) ?? (await insertReading(req, syncId));
   res.status(201).json<ZReading>(readingRecord(reading));
 });
 
@@ -60,13 +65,13 @@ async function insertReading(req: RouteRequest, syncId?: string): Promise<typeof
     userId: session.userId!,
     userName: session.userName ?? '',
     zNumber,
-    openedAt: instant(body.openedAt),
+    openedAt: optionalInstant(body.openedAt),
     closedAt: new Date(),
     beginRef: optionalText(body.beginRef),
     endRef: optionalText(body.endRef),
     // The number is filled in here, so that the printed one is the stored one, even if two registers take a reading at
     // the same time.
-    htmlReport: String(body.htmlReport).replaceAll(Z_NUMBER_TO_COME, zNumberText(zNumber)),
+    htmlReport: String(body.htmlReport).replaceAll(Z_NUMBER_PLACEHOLDER, zNumberText(zNumber)),
   });
 }
 
@@ -74,7 +79,7 @@ export async function nextZNumber(work: Work): Promise<number> {
   const last = await work.db
     .select({ number: max(t.zNumber) })
     .from(t)
-    .where(ofAccount(work, t))
+    .where(belongsToAccount(work, t))
     .get();
   return (last?.number ?? 0) + 1;
 }
@@ -83,7 +88,7 @@ async function mainBranchId(work: Work): Promise<number | null> {
   const main = await work.db
     .select({ id: b.id })
     .from(b)
-    .where(and(ofAccount(work, b), b.isMain))
+    .where(and(belongsToAccount(work, b), b.isMain))
     .get();
   return main?.id ?? null;
 }
@@ -96,17 +101,17 @@ export async function readingsOfShift(work: Work, fund: StoredFund) {
   const lastReading = await work.db
     .select()
     .from(t)
-    .where(and(ofAccount(work, t), eq(t.cashFundId, fund.id), gte(t.closedAt, fund.openTime ?? fund.createdAt)))
+    .where(and(belongsToAccount(work, t), eq(t.cashFundId, fund.id), gte(t.closedAt, fund.openTime ?? fund.createdAt)))
     .orderBy(desc(t.closedAt), desc(t.id))
     .get();
   const returns = await work.db
     .select({ at: a.createdAt, action: a.action, before: a.beforeValue, after: a.afterValue, total: realCast(o.total) })
     .from(a)
-    .innerJoin(o, and(eq(o.id, sql`CAST(${a.entityId} AS INTEGER)`), ofAccount(work, o)))
+    .innerJoin(o, and(eq(o.id, sql`CAST(${a.entityId} AS INTEGER)`), belongsToAccount(work, o)))
     .innerJoin(f, and(eq(f.id, lastRegister(o)), lte(f.closeTime, a.createdAt)))
     .where(
       and(
-        ofAccount(work, a),
+        belongsToAccount(work, a),
         inArray(a.action, ['refund', 'void']),
         eq(sql`${a.afterValue} ->> 'cashFundId'`, fund.id),
         gte(a.createdAt, fund.openTime ?? fund.createdAt),

@@ -1,17 +1,17 @@
 import { and, desc, eq, inArray } from 'drizzle-orm';
 import { ordersTable as o, auditLogTable as t } from '../../database/schema/index.ts';
 import { type AuditLogEntry, auditTrailCsv } from '../../domain/reports/auditTrail.ts';
-import { ofAccount } from '../frame/changes.ts';
+import { belongsToAccount } from '../frame/changes.ts';
 import { sendCsv } from '../frame/csvFile.ts';
 import { requireRight } from '../frame/guards.ts';
 import { BEGINNING, readHistory } from '../frame/history.ts';
-import { during } from '../frame/localDays.ts';
+import { isDuring } from '../frame/localDays.ts';
 import { longRead } from '../frame/longRead.ts';
 import { queryText, type RouteRequest } from '../frame/request.ts';
 import type { RouteResponse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
-import { periodOf } from './soldOrders.ts';
+import { requestedPeriod } from './soldOrders.ts';
 
 /** What was refunded, voided, printed again, purged, and by whom. */
 export const auditTrail = Router();
@@ -28,7 +28,7 @@ auditTrail.get('/export.csv', requireRight('supervise'), longRead, async (req, r
 
 /** Reads the audit trail of all branches, the newest entries first. */
 async function readTrail(req: RouteRequest, res: RouteResponse): Promise<AuditLogEntry[]> {
-  const { from, to, tz } = periodOf(req);
+  const { from, to, tz } = requestedPeriod(req);
   const action = queryText(req, 'action');
   const query = { from, to, action };
   const since = from ?? BEGINNING;
@@ -37,7 +37,9 @@ async function readTrail(req: RouteRequest, res: RouteResponse): Promise<AuditLo
   const rows = await req.db
     .select()
     .from(t)
-    .where(and(ofAccount(req, t), during(t.createdAt, { from, to, tz }), action ? eq(t.action, action) : undefined))
+    .where(
+      and(belongsToAccount(req, t), isDuring(t.createdAt, { from, to, tz }), action ? eq(t.action, action) : undefined),
+    )
     .orderBy(desc(t.createdAt))
     .limit(MOST_ENTRIES);
   const references = await referencesOf(req, rows);
@@ -54,6 +56,6 @@ async function referencesOf(work: Work, entries: readonly (typeof t.$inferSelect
   const sales = await work.db
     .select({ id: o.id, refNumber: o.refNumber })
     .from(o)
-    .where(and(ofAccount(work, o), inArray(o.id, [...new Set(ids)])));
+    .where(and(belongsToAccount(work, o), inArray(o.id, [...new Set(ids)])));
   return new Map(sales.map(({ id, refNumber }) => [id, refNumber]));
 }

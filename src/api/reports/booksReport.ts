@@ -10,7 +10,7 @@ import {
 } from '../../database/schema/index.ts';
 import { calendarAt, formatLocalDate, startOfDay } from '../../domain/dates.ts';
 import { sum } from '../../domain/numbers.ts';
-import { periodEnd, runningUntil } from '../../domain/payroll/payPeriods.ts';
+import { lastRunningDay, periodEnd } from '../../domain/payroll/payPeriods.ts';
 import type { PayrollItem } from '../../domain/payroll/payroll.ts';
 import {
   type BooksReport,
@@ -19,7 +19,7 @@ import {
   incomeStatement,
 } from '../../domain/reports/books.ts';
 import { branchPredicate } from '../frame/branchScope.ts';
-import { ofAccount } from '../frame/changes.ts';
+import { belongsToAccount } from '../frame/changes.ts';
 import { localDateString, parseLocalDayEnd, parseLocalDayStart } from '../frame/localDays.ts';
 import { realCast } from '../frame/sql.ts';
 import type { Work } from '../frame/work.ts';
@@ -91,7 +91,7 @@ async function payrollOf(work: Work, { from, to, tz, scope }: ReportRange) {
   return {
     payroll: sum(items, ({ salary }) => salary),
     advances: await advancedOn(work, items, range?.to),
-    payrollRunsUntil: runningUntil(items, range),
+    payrollRunsUntil: lastRunningDay(items, range),
   };
 }
 
@@ -105,8 +105,8 @@ async function advancedOn(work: Work, items: readonly PayrollItem[], until?: str
   const paidOut = await work.db
     .select({ id: a.id })
     .from(a)
-    .innerJoin(f, and(eq(f.sourceRef, a.syncId), ofAccount(work, f), isNull(f.deletedAt)))
-    .where(and(ofAccount(work, a), inArray(a.id, ids)));
+    .innerJoin(f, and(eq(f.sourceRef, a.syncId), belongsToAccount(work, f), isNull(f.deletedAt)))
+    .where(and(belongsToAccount(work, a), inArray(a.id, ids)));
   const isAdvance = new Set(paidOut.map(({ id }) => id));
   return sum(items, ({ periodAdjustments, paySchedule, notDeducted }) => {
     const advances = periodAdjustments.filter(({ id }) => isAdvance.has(id));
@@ -128,14 +128,14 @@ async function financialPosition(work: Work, range: ReportRange): Promise<Financ
   const stock = await work.db
     .select({ value: sql<number>`total(${p.stock} * ${p.costPrice})` })
     .from(p)
-    .where(and(ofAccount(work, p), eq(p.active, true)))
+    .where(and(belongsToAccount(work, p), eq(p.active, true)))
     .get();
   const owed = await work.db
     .select({ amount: sql<number>`total(${po.totalCost} - ${po.amountPaid})` })
     .from(po)
     .where(
       and(
-        ofAccount(work, po),
+        belongsToAccount(work, po),
         ne(po.status, 'cancelled'),
         ne(po.paymentStatus, 'paid'),
         branchPredicate(scope, po.branchId),

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { cashFundsTable, ordersTable } from '../../database/schema/index.ts';
 import { todayLocalDate } from '../../domain/dates.ts';
-import { Z_NUMBER_TO_COME, type ZReadingRequest } from '../../domain/register/zReading.ts';
+import { Z_NUMBER_PLACEHOLDER, type ZReadingRequest } from '../../domain/register/zReading.ts';
 import type { DashboardOrder } from '../../domain/reports/dashboard.ts';
 import { PASSWORD, startTestShop, type TestBrowser, type TestShop } from '../../server/testing.ts';
 
@@ -33,7 +33,10 @@ test('a reading has the sum of all sales, and two readings never share a number'
   await manager.post(`/api/orders/${voided.body.id}/void`, { reason: 'Wrong', ...signed });
   expect(await context()).toMatchObject({ grandTotal: 50.25, lifetimeOrderCount: 1, lifetimeRefunds: 50.25 });
 
-  const reading = { cashFundId: register.body.id, htmlReport: `<p>${Z_NUMBER_TO_COME}</p>` } satisfies ZReadingRequest;
+  const reading = {
+    cashFundId: register.body.id,
+    htmlReport: `<p>${Z_NUMBER_PLACEHOLDER}</p>`,
+  } satisfies ZReadingRequest;
   const stored = await Promise.all([1, 2].map(() => manager.post('/api/z-readings', reading)));
   expect(stored.map(({ body }) => body.htmlReport).sort()).toEqual(['<p>Z-000001</p>', '<p>Z-000002</p>']);
   const [main] = shop.branchIds;

@@ -7,7 +7,7 @@ import type { ProductSalesRow } from '../../domain/reports/productSales.ts';
 import type { ReportTable } from '../../domain/reports/reportTable.ts';
 import type { TransactionPage } from '../../domain/reports/transactions.ts';
 import { notOpenOrder, scopedUserId } from '../frame/branchScope.ts';
-import { ofAccount } from '../frame/changes.ts';
+import { belongsToAccount } from '../frame/changes.ts';
 import { requireRight } from '../frame/guards.ts';
 import { BEGINNING, type History, type HistoryRead, readHistory } from '../frame/history.ts';
 import { localDateString, parseLocalDayStart, resolveTz } from '../frame/localDays.ts';
@@ -22,7 +22,7 @@ import { computeDashboardMetrics } from './dashboardMetrics.ts';
 import { loyaltySummary } from './loyaltySummary.ts';
 import { productSales } from './productSales.ts';
 import { salesReport } from './salesReport.ts';
-import { periodOf, type ReportRange, reportRange } from './soldOrders.ts';
+import { type ReportRange, reportRange, requestedPeriod } from './soldOrders.ts';
 import { findTransactions } from './transactions.ts';
 
 /** The figures and sales of the whole shop. */
@@ -43,7 +43,7 @@ dashboard.get('/zreport-context', tillRead, async (req, res) => {
       lifetimeRefunds: sum(numCast(o.refundedTotal)),
     })
     .from(o)
-    .where(and(ofAccount(req, o), notOpenOrder(o.status), isNull(o.voidedAt)))
+    .where(and(belongsToAccount(req, o), notOpenOrder(o.status), isNull(o.voidedAt)))
     .get();
   res.json<ZReportContext>({
     grandTotal: Number(sold?.grandTotal ?? 0),
@@ -97,7 +97,7 @@ dashboard.get('/orders', sellers, longRead, async (req, res) => {
 });
 
 dashboard.get('/loyalty', requireRight('runTheStore'), longRead, async (req, res) => {
-  res.json<LoyaltySummary>(await loyaltySummary(req, periodOf(req)));
+  res.json<LoyaltySummary>(await loyaltySummary(req, requestedPeriod(req)));
 });
 
 /**

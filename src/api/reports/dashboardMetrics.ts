@@ -1,26 +1,26 @@
 import { and, eq, gte, lte, type SQL, sql } from 'drizzle-orm';
 import { attendanceRecordsTable as a, orderItemsTable as i, ordersTable as o } from '../../database/schema/index.ts';
-import { isOnPayroll, isPaid } from '../../domain/payroll/payRecords.ts';
+import { hasPayRate, isOnPayroll } from '../../domain/payroll/payRecords.ts';
 import {
   type DashboardMetrics,
   laborCostByDay,
   type SalesGroup,
   salesMetrics,
 } from '../../domain/reports/dashboard.ts';
-import { endOfWhoLeft } from '../attendance/clocking.ts';
+import { loadAssumedClockOut } from '../attendance/clocking.ts';
 import { recordBranch } from '../attendance/recordBranch.ts';
 import { branchPredicate } from '../frame/branchScope.ts';
-import { ofAccount } from '../frame/changes.ts';
+import { belongsToAccount } from '../frame/changes.ts';
 import { parseLocalDayStart } from '../frame/localDays.ts';
 import { dayBucket, hourBucket, numCast } from '../frame/sql.ts';
 import type { Work } from '../frame/work.ts';
-import { findStaff } from '../payroll/payRecords.ts';
+import { listStaff } from '../payroll/payRecords.ts';
 import {
   computeDepositLiability,
   computeExpectedCashEwallet,
   creditPayments,
   outstandingReceivables,
-  paidBy,
+  revenuePaidBy,
 } from './expectedMoney.ts';
 import { costOfGoods, costReturned, topProducts } from './productSales.ts';
 import { type ReportRange, soldOrders } from './soldOrders.ts';
@@ -63,10 +63,10 @@ async function salesGroups(work: Work, range: ReportRange, byHour: boolean): Pro
       cashierId: sql<number | null>`${o.cashierId}`.as('cashier'),
       cashierName: sql<string | null>`${o.cashierName}`.as('cashier_named'),
       revenue: numCast(o.total).as('revenue'),
-      cash: paidBy('cash').as('cash'),
-      ewallet: paidBy('ewallet').as('ewallet'),
-      credit: paidBy('credit').as('credit'),
-      isCredit: sql<number>`(${o.paymentMethod} = 'credit' OR ${paidBy('credit')} > 0)`.as('is_credit'),
+      cash: revenuePaidBy('cash').as('cash'),
+      ewallet: revenuePaidBy('ewallet').as('ewallet'),
+      credit: revenuePaidBy('credit').as('credit'),
+      isCredit: sql<number>`(${o.paymentMethod} = 'credit' OR ${revenuePaidBy('credit')} > 0)`.as('is_credit'),
       discounts: numCast(o.discountTotal).as('discounts'),
       refunds: numCast(o.refundedTotal).as('refunds'),
       tax: numCast(o.taxAmount).as('tax'),
@@ -110,7 +110,7 @@ async function salesGroups(work: Work, range: ReportRange, byHour: boolean): Pro
  * What staff cost on each day. Days are compared as text, so a period that begins with an instant leaves out that day.
  */
 async function laborCosts(work: Work, { from, to, scope }: ReportRange): Promise<Map<string, number>> {
-  const staff = (await findStaff(work)).filter((person) => isOnPayroll(person) && isPaid(person));
+  const staff = (await listStaff(work)).filter((person) => isOnPayroll(person) && hasPayRate(person));
   const pay = new Map(
     staff.map((person) => [person.id, { ...person, type: person.payType!, rate: Number(person.payRate) }]),
   );
@@ -126,14 +126,15 @@ async function laborCosts(work: Work, { from, to, scope }: ReportRange): Promise
     .from(a)
     .where(
       and(
-        ofAccount(work, a),
+        belongsToAccount(work, a),
         from ? gte(a.dayBucket, from) : undefined,
         to ? lte(a.dayBucket, to) : undefined,
         branchPredicate(scope, recordBranch),
       ),
     );
   for (const record of records) {
-    if (!record.clockOut) record.clockOut = (await endOfWhoLeft(work, pay.get(record.userId), record.clockIn)) ?? null;
+    if (!record.clockOut)
+      record.clockOut = (await loadAssumedClockOut(work, pay.get(record.userId), record.clockIn)) ?? null;
   }
   return laborCostByDay(records, pay, new Date());
 }

@@ -8,13 +8,13 @@ import {
   remittanceTransactionsTable as r,
 } from '../../database/schema/index.ts';
 import { sum } from '../../domain/numbers.ts';
-import { accountAt, expectedMoney, type ShiftOrder } from '../../domain/register/expected.ts';
+import { ewalletAccountAt, expectedMoney, type ShiftOrder } from '../../domain/register/expected.ts';
 import type { ExpectedCashEwallet } from '../../domain/reports/dashboard.ts';
 import { type PaymentPart, SPLIT_AMOUNTS } from '../../domain/sales/orders.ts';
-import { OWED } from '../customers/debts.ts';
+import { OWED_SQL } from '../customers/debts.ts';
 import { branchPredicate } from '../frame/branchScope.ts';
-import { ofAccount } from '../frame/changes.ts';
-import { during } from '../frame/localDays.ts';
+import { belongsToAccount } from '../frame/changes.ts';
+import { isDuring } from '../frame/localDays.ts';
 import { realCast } from '../frame/sql.ts';
 import type { Work } from '../frame/work.ts';
 import { fundRecord } from '../register/fundRecords.ts';
@@ -22,7 +22,7 @@ import { lastRegister } from '../register/shiftTakings.ts';
 import { type ReportRange, soldOrders } from './soldOrders.ts';
 
 /** SQL: what a sale brought in by one payment method. For a split sale, it is the part paid that way. */
-export const paidBy = (method: PaymentPart): SQL<number> => {
+export const revenuePaidBy = (method: PaymentPart): SQL<number> => {
   return sql<number>`CASE ${o.paymentMethod} WHEN ${method} THEN ${realCast(o.total)} WHEN 'split' THEN coalesce(${realCast(o[SPLIT_AMOUNTS[method]])}, 0) ELSE 0 END`;
 };
 
@@ -37,9 +37,11 @@ export async function computeExpectedCashEwallet(
   const registers = await work.db
     .select()
     .from(f)
-    .where(and(ofAccount(work, f), during(f.openTime, range), by(f.userId), branchPredicate(scope, f.branchId)))
+    .where(
+      and(belongsToAccount(work, f), isDuring(f.openTime, range), by(f.userId), branchPredicate(scope, f.branchId)),
+    )
     .orderBy(asc(f.openTime));
-  const isMeant = and(during(r.createdAt, range), by(r.cashierId), branchPredicate(scope, r.branchId));
+  const isMeant = and(isDuring(r.createdAt, range), by(r.cashierId), branchPredicate(scope, r.branchId));
   const { utangPaymentsCash: cash } = payments ?? (await creditPayments(work, range));
   const expected = expectedMoney({
     registers: registers.map(fundRecord),
@@ -68,8 +70,8 @@ export async function firstOpeningCash(work: Work, range: ReportRange): Promise<
     .from(f)
     .where(
       and(
-        ofAccount(work, f),
-        during(f.openTime, range),
+        belongsToAccount(work, f),
+        isDuring(f.openTime, range),
         branchPredicate(range.scope, f.branchId),
         isNotNull(f.openAmount),
       ),
@@ -87,7 +89,7 @@ async function addedUpRemittances(work: Work, isMeant: SQL | undefined) {
   return work.db
     .select({ ...ways, amount: total(r.amount), serviceFee: total(r.serviceFee) })
     .from(r)
-    .where(and(ofAccount(work, r), isMeant))
+    .where(and(belongsToAccount(work, r), isMeant))
     .groupBy(...Object.values(ways));
 }
 
@@ -129,11 +131,11 @@ async function paidIntoAccounts(work: Work, range: ReportRange) {
   const stored = await work.db
     .select()
     .from(f)
-    .where(and(ofAccount(work, f), inArray(f.id, [...ids])));
+    .where(and(belongsToAccount(work, f), inArray(f.id, [...ids])));
   const registers = new Map(stored.map((register) => [register.id, fundRecord(register)]));
   return payments.map(({ registerId, createdAt, amount }) => {
     const register = registers.get(registerId ?? 0);
-    return { accountId: register && accountAt(register, createdAt.toISOString()), amount };
+    return { accountId: register && ewalletAccountAt(register, createdAt.toISOString()), amount };
   });
 }
 
@@ -164,9 +166,9 @@ function paidDebts(work: Work, range: ReportRange): SQL | undefined {
   const atRegister = and(branchPredicate(scope, f.branchId), cashierId == null ? undefined : eq(f.userId, cashierId));
   const register = work.db.select({ id: f.id }).from(f);
   return and(
-    ofAccount(work, l),
+    belongsToAccount(work, l),
     eq(l.type, 'payment'),
-    during(l.createdAt, range),
+    isDuring(l.createdAt, range),
     atRegister && exists(register.where(and(eq(f.id, lastRegister(l)), atRegister))),
   );
 }
@@ -174,9 +176,9 @@ function paidDebts(work: Work, range: ReportRange): SQL | undefined {
 /** What customers owe, in all branches and since the beginning. */
 export async function outstandingReceivables(work: Work): Promise<number> {
   const debts = await work.db
-    .select({ owed: sql<number>`${sql.raw(OWED)}` })
+    .select({ owed: sql<number>`${sql.raw(OWED_SQL)}` })
     .from(l)
-    .where(ofAccount(work, l))
+    .where(belongsToAccount(work, l))
     .get();
   return debts!.owed;
 }

@@ -1,8 +1,8 @@
 import { and, count, desc, gte, sum } from 'drizzle-orm';
 import { customersTable as c, loyaltyLedgerTable as t } from '../../database/schema/index.ts';
 import type { LoyaltySummary } from '../../domain/reports/loyaltySummary.ts';
-import { ofAccount } from '../frame/changes.ts';
-import { during, type Period } from '../frame/localDays.ts';
+import { belongsToAccount } from '../frame/changes.ts';
+import { isDuring, type Period } from '../frame/localDays.ts';
 import type { Work } from '../frame/work.ts';
 
 /** Sums up the points of all customers. They don't belong to a branch. */
@@ -10,12 +10,12 @@ export async function loyaltySummary(work: Work, period: Period): Promise<Loyalt
   const tiers = await work.db
     .select({ tier: c.loyaltyTier, customers: count(), points: sum(c.loyaltyPointsBalance) })
     .from(c)
-    .where(ofAccount(work, c))
+    .where(belongsToAccount(work, c))
     .groupBy(c.loyaltyTier);
   const movements = await work.db
     .select({ type: t.type, points: sum(t.points), count: count() })
     .from(t)
-    .where(and(ofAccount(work, t), during(t.createdAt, period)))
+    .where(and(belongsToAccount(work, t), isDuring(t.createdAt, period)))
     .groupBy(t.type);
   const moved = (type: (typeof movements)[number]['type']) => {
     const found = movements.find((movement) => movement.type === type);
@@ -45,7 +45,7 @@ export async function loyaltySummary(work: Work, period: Period): Promise<Loyalt
         tier: c.loyaltyTier,
       })
       .from(c)
-      .where(and(ofAccount(work, c), gte(c.loyaltyLifetimePoints, 1)))
+      .where(and(belongsToAccount(work, c), gte(c.loyaltyLifetimePoints, 1)))
       .orderBy(desc(c.loyaltyLifetimePoints))
       .limit(5),
   };

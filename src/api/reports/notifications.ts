@@ -13,17 +13,17 @@ import { may } from '../../domain/people.ts';
 import {
   billReminders,
   deliveryReminders,
-  inOrder,
   LOOKAHEAD_DAYS,
   paydayReminders,
   paymentReminders,
   rejectedPaymentReminders,
   requestReminders,
+  sortReminders,
   transferReminders,
 } from '../../domain/reports/dueReminders.ts';
 import type { NotificationItem } from '../../domain/reports/reminders.ts';
-import { isSeenBy } from '../attendance/requests.ts';
-import { ofAccount } from '../frame/changes.ts';
+import { visibleRequests } from '../attendance/requests.ts';
+import { belongsToAccount } from '../frame/changes.ts';
 import type { RouteRequest } from '../frame/request.ts';
 import { Router } from '../frame/router.ts';
 import { getSession } from '../frame/session.ts';
@@ -51,14 +51,14 @@ notifications.get('/', async (req, res) => {
   ];
   // If one source fails, the others are still shown.
   const found = await Promise.all(sources.map((source) => (source ? source(req, new Date()).catch(() => []) : [])));
-  res.json<NotificationItem[]>(inOrder(found.flat()));
+  res.json<NotificationItem[]>(sortReminders(found.flat()));
 });
 
 async function paydays(work: Work, now: Date) {
   const staff = await work.db
     .select({ paySchedule: u.paySchedule })
     .from(u)
-    .where(and(ofAccount(work, u), eq(u.active, true), isNotNull(u.payType), isNotNull(u.payRate)));
+    .where(and(belongsToAccount(work, u), eq(u.active, true), isNotNull(u.payType), isNotNull(u.payRate)));
   return paydayReminders(
     staff.map(({ paySchedule }) => paySchedule),
     now,
@@ -76,7 +76,7 @@ async function deliveries(work: Work, now: Date) {
     .from(po)
     .where(
       and(
-        ofAccount(work, po),
+        belongsToAccount(work, po),
         inArray(po.status, ['draft', 'pending', 'ordered', 'partially_received']),
         isNotNull(po.expectedDeliveryDate),
       ),
@@ -99,9 +99,9 @@ async function transfers(work: Work, now: Date) {
       createdAt: t.createdAt,
     })
     .from(t)
-    .leftJoin(source, and(eq(source.id, t.fromBranchId), ofAccount(work, source)))
-    .leftJoin(destination, and(eq(destination.id, t.toBranchId), ofAccount(work, destination)))
-    .where(and(ofAccount(work, t), eq(t.status, 'proposed')));
+    .leftJoin(source, and(eq(source.id, t.fromBranchId), belongsToAccount(work, source)))
+    .leftJoin(destination, and(eq(destination.id, t.toBranchId), belongsToAccount(work, destination)))
+    .where(and(belongsToAccount(work, t), eq(t.status, 'proposed')));
   return transferReminders(
     proposed.map(({ createdAt, proposedAt, ...transfer }) => ({ ...transfer, proposedAt: proposedAt ?? createdAt })),
     now,
@@ -112,7 +112,7 @@ async function bills(work: Work, now: Date) {
   const active = await work.db
     .select()
     .from(b)
-    .where(and(ofAccount(work, b), eq(b.active, true)));
+    .where(and(belongsToAccount(work, b), eq(b.active, true)));
   return billReminders(
     active.map((bill) => ({ ...bill, amount: Number(bill.amount) || 0 })),
     now,
@@ -126,8 +126,8 @@ async function requests(req: RouteRequest, now: Date) {
   const waiting = await req.db
     .select({ id: r.id, type: r.type, targetDate: r.targetDate, name: u.fullName })
     .from(r)
-    .leftJoin(u, and(eq(u.id, r.requesterUserId), ofAccount(req, u)))
-    .where(and(ofAccount(req, r), eq(r.status, 'pending'), isOthers, await isSeenBy(req)));
+    .leftJoin(u, and(eq(u.id, r.requesterUserId), belongsToAccount(req, u)))
+    .where(and(belongsToAccount(req, r), eq(r.status, 'pending'), isOthers, await visibleRequests(req)));
   return requestReminders(waiting, now);
 }
 
@@ -138,7 +138,7 @@ async function payments(req: RouteRequest, now: Date) {
     .select({ ...payment, paidByName: pay.paidByName, paidAt: pay.paidAt })
     .from(pay)
     .innerJoin(po, eq(po.id, pay.poId))
-    .where(and(ofAccount(req, pay), awaitsApproval, sql`${pay.paidByUserId} IS NOT ${req.session.userId}`));
+    .where(and(belongsToAccount(req, pay), awaitsApproval, sql`${pay.paidByUserId} IS NOT ${req.session.userId}`));
   return paymentReminders(waiting, now);
 }
 
@@ -149,7 +149,12 @@ async function rejectedPayments(req: RouteRequest, now: Date) {
     .from(pay)
     .innerJoin(po, eq(po.id, pay.poId))
     .where(
-      and(ofAccount(req, pay), eq(pay.status, 'rejected'), lastWeek, eq(pay.paidByUserId, req.session.userId ?? 0)),
+      and(
+        belongsToAccount(req, pay),
+        eq(pay.status, 'rejected'),
+        lastWeek,
+        eq(pay.paidByUserId, req.session.userId ?? 0),
+      ),
     );
   return rejectedPaymentReminders(rejected.map((each) => ({ ...each, rejectedAt: each.rejectedAt! })));
 }

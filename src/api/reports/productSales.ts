@@ -5,10 +5,10 @@ import {
   ordersTable as o,
   productsTable as p,
 } from '../../database/schema/index.ts';
-import { withoutNoise } from '../../domain/numbers.ts';
+import { withoutRoundingNoise } from '../../domain/numbers.ts';
 import type { TopProduct } from '../../domain/reports/dashboard.ts';
 import type { ProductSalesRow } from '../../domain/reports/productSales.ts';
-import { ofAccount } from '../frame/changes.ts';
+import { belongsToAccount } from '../frame/changes.ts';
 import type { Work } from '../frame/work.ts';
 import { piecesPerUnit } from '../sales/orderRecords.ts';
 import { type ReportRange, soldOrders } from './soldOrders.ts';
@@ -38,12 +38,12 @@ export async function topProducts(work: Work, range: ReportRange): Promise<TopPr
   return products.map(({ pieces, cost, ...product }) => ({
     ...product,
     totalQty: wholePieces(pieces),
-    totalProfit: withoutNoise(product.totalRevenue - cost),
+    totalProfit: withoutRoundingNoise(product.totalRevenue - cost),
   }));
 }
 
 /** Cuts off parts of a piece, after removing rounding noise: ten times 0.1 is one piece. */
-const wholePieces = (pieces: number): number => Math.trunc(withoutNoise(pieces));
+const wholePieces = (pieces: number): number => Math.trunc(withoutRoundingNoise(pieces));
 
 /** All products that were sold, by revenue, the highest first. */
 export async function productSales(work: Work, range: ReportRange): Promise<ProductSalesRow[]> {
@@ -73,11 +73,11 @@ export async function productSales(work: Work, range: ReportRange): Promise<Prod
       cost: sold.cost,
     })
     .from(sold)
-    .leftJoin(p, and(eq(p.id, sold.productId), ofAccount(work, p)))
-    .leftJoin(c, and(eq(c.id, p.categoryId), ofAccount(work, c)))
+    .leftJoin(p, and(eq(p.id, sold.productId), belongsToAccount(work, p)))
+    .leftJoin(c, and(eq(c.id, p.categoryId), belongsToAccount(work, c)))
     .orderBy(desc(sold.revenue));
   return products.map(({ category, pieces, refunded, ...product }) => {
-    const profit = withoutNoise(product.revenue - product.cost);
+    const profit = withoutRoundingNoise(product.revenue - product.cost);
     return {
       ...product,
       category: category ?? 'Uncategorized',

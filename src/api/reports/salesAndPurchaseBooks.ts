@@ -4,11 +4,11 @@ import { sum } from '../../domain/numbers.ts';
 import { bookedCost } from '../../domain/purchasing/arrivals.ts';
 import type { PurchaseBook, SalesBook } from '../../domain/reports/books.ts';
 import { branchPredicate, notOpenOrder } from '../frame/branchScope.ts';
-import { ofAccount } from '../frame/changes.ts';
-import { during, localDateString } from '../frame/localDays.ts';
+import { belongsToAccount } from '../frame/changes.ts';
+import { isDuring, localDateString } from '../frame/localDays.ts';
 import { realCast } from '../frame/sql.ts';
 import type { Work } from '../frame/work.ts';
-import { priced } from '../purchasing/purchaseOrderRecords.ts';
+import { withParsedDiscount } from '../purchasing/purchaseOrderRecords.ts';
 import type { ReportRange } from './soldOrders.ts';
 
 /** Every sale as it was made, the oldest first. A voided sale is listed, but not in the totals. */
@@ -31,9 +31,9 @@ export async function computeSalesBook(work: Work, range: ReportRange): Promise<
     .from(o)
     .where(
       and(
-        ofAccount(work, o),
+        belongsToAccount(work, o),
         notOpenOrder(o.status),
-        during(o.createdAt, range),
+        isDuring(o.createdAt, range),
         branchPredicate(range.scope, o.branchId),
       ),
     )
@@ -66,10 +66,10 @@ export async function computePurchaseBook(work: Work, range: ReportRange): Promi
     .from(po)
     .where(
       and(
-        ofAccount(work, po),
+        belongsToAccount(work, po),
         ne(po.status, 'cancelled'),
         isNotNull(po.receivedAt),
-        during(po.receivedAt, range),
+        isDuring(po.receivedAt, range),
         branchPredicate(range.scope, po.branchId),
       ),
     )
@@ -80,7 +80,7 @@ export async function computePurchaseBook(work: Work, range: ReportRange): Promi
     poNumber: order.poNumber,
     supplier: order.supplier,
     isExpense: !!order.expenseCategory,
-    amount: bookedCost(priced(order)),
+    amount: bookedCost(withParsedDiscount(order)),
   }));
   return { rows, totals: { amount: sum(rows, ({ amount }) => amount) } };
 }

@@ -7,8 +7,8 @@ import {
   notOpenOrder,
   requestedBranchScope,
 } from '../frame/branchScope.ts';
-import { ofAccount } from '../frame/changes.ts';
-import { during, type Period, queryDay, resolveTz } from '../frame/localDays.ts';
+import { belongsToAccount } from '../frame/changes.ts';
+import { isDuring, type Period, queryDay, resolveTz } from '../frame/localDays.ts';
 import type { RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import type { Work } from '../frame/work.ts';
@@ -23,10 +23,10 @@ export interface ReportRange extends Period {
 /** Reads the range from a request, limited to the branches that the caller may see. */
 export async function reportRange(req: RouteRequest): Promise<ReportRange> {
   const scope = await requestedBranchScope(req);
-  return scope.mode === 'deny' ? refuse(403, BRANCH_DENIED) : { ...periodOf(req), scope };
+  return scope.mode === 'deny' ? refuse(403, BRANCH_DENIED) : { ...requestedPeriod(req), scope };
 }
 
-export const periodOf = (req: RouteRequest): Period => ({
+export const requestedPeriod = (req: RouteRequest): Period => ({
   from: queryDay(req, 'from'),
   to: queryDay(req, 'to'),
   tz: resolveTz(req.header('x-orvek-tz')),
@@ -36,10 +36,10 @@ export const periodOf = (req: RouteRequest): Period => ({
 export function soldOrders(work: Work, range: ReportRange): SQL | undefined {
   const { scope, cashierId } = range;
   return and(
-    ofAccount(work, o),
+    belongsToAccount(work, o),
     notOpenOrder(o.status),
     isNull(o.voidedAt),
-    during(o.createdAt, range),
+    isDuring(o.createdAt, range),
     cashierId == null ? undefined : eq(o.cashierId, cashierId),
     branchPredicate(scope, o.branchId),
   );

@@ -1,9 +1,9 @@
 import { and, count, desc, eq, or, type SQL, sql } from 'drizzle-orm';
 import { ordersTable as o } from '../../database/schema/index.ts';
-import { isFound } from '../../domain/choices.ts';
+import { matchesSearch } from '../../domain/choices.ts';
 import type { DashboardOrder } from '../../domain/reports/dashboard.ts';
 import type { TransactionFilter, TransactionPage } from '../../domain/reports/transactions.ts';
-import { during } from '../frame/localDays.ts';
+import { isDuring } from '../frame/localDays.ts';
 import { realCast } from '../frame/sql.ts';
 import type { Work } from '../frame/work.ts';
 import { type ReportRange, soldOrders } from './soldOrders.ts';
@@ -27,7 +27,7 @@ export async function findTransactions(
     soldOrders(work, range),
     method ? eq(o.paymentMethod, method) : undefined,
     cashier ? eq(o.cashierName, cashier) : undefined,
-    day ? during(o.createdAt, { from: day, to: day, tz: range.tz }) : undefined,
+    day ? isDuring(o.createdAt, { from: day, to: day, tz: range.tz }) : undefined,
   );
   const where = search ? and(isLeft, await mentions(work, isLeft, search)) : isLeft;
   if (!most) {
@@ -47,7 +47,7 @@ async function mentions(work: Work, where: SQL | undefined, search: string): Pro
     .where(where);
   const found = people
     .flatMap(({ cashier, customer }) => [cashier, customer])
-    .filter((name) => name && isFound(search, name));
+    .filter((name) => name && matchesSearch(search, name));
   const names = sql`(SELECT value FROM json_each(${JSON.stringify([...new Set(found)])}))`;
   return or(
     sql`instr(lower(${o.refNumber}), ${search.trim().toLowerCase()})`,

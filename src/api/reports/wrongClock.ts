@@ -1,5 +1,5 @@
 import type { Statements } from '../../database/database.ts';
-import { IDS_OF_A_DEVICE } from '../../database/rowIds.ts';
+import { IDS_PER_DEVICE } from '../../database/rowIds.ts';
 import { CLOCK_TOLERANCE_MS, formatLocalDate, formatPrintedTime } from '../../domain/dates.ts';
 import type { NotificationItem } from '../../domain/reports/reminders.ts';
 import { resolveTz } from '../frame/localDays.ts';
@@ -10,7 +10,7 @@ import type { RouteRequest } from '../frame/request.ts';
  * clock that went back matters, because registers find their takings by time, and would include those of others. Sales
  * of phones are ignored, because a phone's own clock may be ahead.
  */
-export async function lastSaleAhead(
+export async function lastSaleInFuture(
   statements: Statements,
   now: number,
   account: number | null = null,
@@ -19,7 +19,7 @@ export async function lastSaleAhead(
     `SELECT max((SELECT created_at FROM orders WHERE orvek_account_id = a.id AND id < ?1 AND created_at > ?2
                  ORDER BY created_at DESC LIMIT 1))
      FROM orvek_accounts a WHERE ?3 IS NULL OR a.id = ?3`,
-    [IDS_OF_A_DEVICE, now + CLOCK_TOLERANCE_MS, account],
+    [IDS_PER_DEVICE, now + CLOCK_TOLERANCE_MS, account],
   );
   return Number(last) || undefined;
 }
@@ -30,7 +30,7 @@ export async function lastSaleAhead(
  */
 export async function clockReminder(req: RouteRequest, now: Date): Promise<NotificationItem[]> {
   if (req.host.deviceNumber !== 0) return [];
-  const last = await lastSaleAhead(req.sql, now.getTime(), req.orvekAccountId);
+  const last = await lastSaleInFuture(req.sql, now.getTime(), req.orvekAccountId);
   if (!last) return [];
   const written = (time: Date | number) => formatPrintedTime(time, resolveTz(req.header('x-orvek-tz')));
   return [

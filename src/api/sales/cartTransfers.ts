@@ -3,8 +3,8 @@ import { pendingCartsTable as t } from '../../database/schema/index.ts';
 import { VAT_CLASSES } from '../../domain/catalog/products.ts';
 import { may } from '../../domain/people.ts';
 import type { CartTransfer, CartTransferItem } from '../../domain/sales/cartTransfers.ts';
-import { findRow, findSent, insertRow, ofAccount, updateRow } from '../frame/changes.ts';
-import { isNumeric, known, optionalText } from '../frame/fields.ts';
+import { belongsToAccount, findBySyncId, findRow, insertRow, updateRow } from '../frame/changes.ts';
+import { isNumeric, knownChoice, optionalText } from '../frame/fields.ts';
 import { deviceIdOf, requireAuthenticated } from '../frame/guards.ts';
 import { type Body, queryText, type RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
@@ -21,7 +21,7 @@ cartTransfers.get('/', requireAuthenticated(), async (req, res) => {
     .from(t)
     .where(
       and(
-        ofAccount(req, t),
+        belongsToAccount(req, t),
         eq(t.status, 'pending'),
         or(eq(t.targetDeviceId, deviceId), eq(t.sourceDeviceId, deviceId)),
       ),
@@ -32,7 +32,7 @@ cartTransfers.get('/', requireAuthenticated(), async (req, res) => {
 
 cartTransfers.post('/', requireAuthenticated(), async (req, res) => {
   const { syncId, sourceDeviceId, sourceDeviceName, targetDeviceId, items, discountPct, note } = req.body;
-  const sent = await findSent(req, t, syncId);
+  const sent = await findBySyncId(req, t, syncId);
   if (sent) return res.status(201).json<CartTransfer>(cartTransferRecord(sent));
   const { userId, userName } = getSession(req);
   const cart = await insertRow(req, t, {
@@ -95,7 +95,7 @@ function readItem(item: Body | null): CartTransferItem {
     depositQtyReturned: number(given.depositQtyReturned) ?? 0,
     depositMissingUnitRate: number(given.depositMissingUnitRate),
     depositMissingPieces: number(given.depositMissingPieces) ?? 0,
-    vatClass: known(VAT_CLASSES)(given.vatClass),
+    vatClass: knownChoice(VAT_CLASSES)(given.vatClass),
   };
 }
 

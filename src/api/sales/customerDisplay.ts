@@ -9,13 +9,13 @@ import {
   MAX_VIDEO_BYTES,
 } from '../../domain/sales/customerDisplay.ts';
 import {
-  changed,
+  belongsToAccount,
   deleteRow,
   deleteRows,
+  ensureSyncId,
   findRow,
   insertRow,
-  ofAccount,
-  syncIdOf,
+  publishChange,
   updateRow,
 } from '../frame/changes.ts';
 import { isNumeric, optionalText, readFields } from '../frame/fields.ts';
@@ -23,7 +23,7 @@ import { sendMedia } from '../frame/media.ts';
 import type { Body, RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
-import { unlessUnchanged } from '../frame/unchanged.ts';
+import { answerIfCached } from '../frame/unchanged.ts';
 import type { Work } from '../frame/work.ts';
 import { readSettings } from '../store/settingsRecord.ts';
 
@@ -34,7 +34,7 @@ type Ad = typeof t.$inferSelect;
 
 const NOT_FOUND = 'Ad not found';
 
-customerDisplay.get('/state', unlessUnchanged('sync:customerDisplayAds', 'sync:settings'), async (req, res) => {
+customerDisplay.get('/state', answerIfCached('sync:customerDisplayAds', 'sync:settings'), async (req, res) => {
   const settings = await displaySettings(req);
   const ads = await listAds(req, eq(t.active, true));
   res.json<CustomerDisplayState>({ ...settings, ads: ads.map((ad) => adRecord(req, ad)) });
@@ -42,7 +42,7 @@ customerDisplay.get('/state', unlessUnchanged('sync:customerDisplayAds', 'sync:s
 
 async function displaySettings(work: Work): Promise<Omit<CustomerDisplayState, 'ads'>> {
   const s = posSettingsTable;
-  const hasSettings = await work.db.select({ id: s.id }).from(s).where(ofAccount(work, s)).get();
+  const hasSettings = await work.db.select({ id: s.id }).from(s).where(belongsToAccount(work, s)).get();
   if (!hasSettings) return DEFAULT_DISPLAY;
   const { ewalletAccounts, storeName, currencySymbol, customerDisplayMessage, customLogoBase64 } = await readSettings(
     work,
@@ -71,7 +71,7 @@ const listAds = (work: Work, condition?: ReturnType<typeof eq>): Promise<Ad[]> =
   work.db
     .select()
     .from(t)
-    .where(and(ofAccount(work, t), condition))
+    .where(and(belongsToAccount(work, t), condition))
     .orderBy(asc(t.displayOrder), asc(t.createdAt), asc(t.id));
 
 /** With `?media=links` a browser fetches each picture and video once, not with every answer. */
@@ -117,7 +117,7 @@ customerDisplay.get('/diag', async (req, res) => {
     updatedAt: t.updatedAt,
     mediaBytes: sql<number>`length(${t.imageData})`,
   };
-  const ads = await req.db.select(columns).from(t).where(ofAccount(req, t)).orderBy(asc(t.id));
+  const ads = await req.db.select(columns).from(t).where(belongsToAccount(req, t)).orderBy(asc(t.id));
   const adsWithSyncId = ads.filter(({ syncId }) => syncId).length;
   res.json<unknown>({
     dialect: 'sqlite',
@@ -149,7 +149,7 @@ customerDisplay.post('/ads', async (req, res) => {
 async function readTextAd(req: RouteRequest) {
   const { textEyebrow, textHeadline1, textHeadline2, textSubtext } = req.body;
   const headline = optionalText(textHeadline1) ?? refuse(400, 'Headline is required for a text ad.');
-  const isText = and(ofAccount(req, t), eq(t.mediaType, 'text'));
+  const isText = and(belongsToAccount(req, t), eq(t.mediaType, 'text'));
   if ((await req.db.select({ id: t.id }).from(t).where(isText)).length >= MAX_TEXT_ADS) {
     refuse(400, `Maximum of ${MAX_TEXT_ADS} text ads reached. Delete one before adding another.`);
   }
@@ -222,10 +222,10 @@ customerDisplay.post('/resync', async (req, res) => {
   for (const ad of await listAds(req)) {
     result.scanned++;
     if (!ad.syncId) result.syncIdsMinted++;
-    const syncId = await syncIdOf(req, t, ad);
+    const syncId = await ensureSyncId(req, t, ad);
     const isSame = and(eq(o.tableName, 'customer_display_ads'), eq(o.syncId, syncId));
     const isWaiting = await req.db.select({ id: o.id }).from(o).where(isSame).limit(1).get();
-    if (!isWaiting) await changed(req, t, 'insert', ad);
+    if (!isWaiting) await publishChange(req, t, 'insert', ad);
     result[isWaiting ? 'skipped' : 'enqueued']++;
   }
   res.json<unknown>({ ok: true, dialect: 'sqlite', result });

@@ -2,7 +2,7 @@ import { isIdOf } from '../../database/rowIds.ts';
 import { ordersTable as t } from '../../database/schema/index.ts';
 import type { InvoiceStamp } from '../../domain/sales/invoices.ts';
 import { findRow, updateRow } from '../frame/changes.ts';
-import { known } from '../frame/fields.ts';
+import { knownChoice } from '../frame/fields.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import { nextInvoiceNumber } from '../store/invoiceNumbers.ts';
@@ -25,7 +25,7 @@ invoices.post('/:id/invoice', async (req, res) => {
   }
   if (order.voidedAt || (order.refundStatus || 'none') !== 'none')
     refuse(409, "A refunded or voided sale can't get an invoice.");
-  const birReceiptTemplate = known(['bir_vat', 'bir_nonvat'])(req.body.receiptTemplate);
+  const birReceiptTemplate = knownChoice(['bir_vat', 'bir_nonvat'])(req.body.receiptTemplate);
   if (!birReceiptTemplate) refuse(400, "receiptTemplate ('bir_vat' | 'bir_nonvat') is required");
   const { counter: siNumber, min: birMin, ptuNumber: birPtuNumber, serial: birSerial } = await nextInvoiceNumber(req);
   const stamp = { siNumber, birReceiptTemplate, birMin, birPtuNumber, birSerial };
@@ -36,7 +36,7 @@ invoices.post('/:id/invoice', async (req, res) => {
 /** Stores an invoice number that the till has drawn before. */
 invoices.post('/:id/bir-receipt', async (req, res) => {
   const { siNumber, receiptTemplate, min, ptuNumber, serial } = req.body;
-  const birReceiptTemplate = known(['bir_vat', 'bir_nonvat'])(receiptTemplate);
+  const birReceiptTemplate = knownChoice(['bir_vat', 'bir_nonvat'])(receiptTemplate);
   if (typeof siNumber !== 'number' || !Number.isFinite(siNumber) || !birReceiptTemplate) {
     return res
       .status(400)

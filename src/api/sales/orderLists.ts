@@ -7,12 +7,12 @@ import {
   type Order,
   type OrderPage,
   type OrderSummary,
-  saleNumberIn,
+  parseSaleNumber,
 } from '../../domain/sales/orders.ts';
 import { BRANCH_DENIED, branchPredicate, notOpenOrder, requestedBranchScope } from '../frame/branchScope.ts';
-import { ofAccount } from '../frame/changes.ts';
+import { belongsToAccount } from '../frame/changes.ts';
 import { BEGINNING, type History, readHistory } from '../frame/history.ts';
-import { during, type Period, resolveTz } from '../frame/localDays.ts';
+import { isDuring, type Period, resolveTz } from '../frame/localDays.ts';
 import { longRead, longReadUnless } from '../frame/longRead.ts';
 import { queryText, type RouteRequest } from '../frame/request.ts';
 import { JsonText, refuse } from '../frame/response.ts';
@@ -41,7 +41,7 @@ orderLists.get('/page', longReadUnless(isOfOneDay), async (req, res) => {
   // For a single sale, a phone asks the store server only if it doesn't have the sale itself, because one that was just
   // made may not have reached the server. If the phone has the sale but it belongs to another branch than requested,
   // the server wouldn't return it either.
-  const isOne = search !== undefined && saleNumberIn(search) !== undefined;
+  const isOne = search !== undefined && parseSaleNumber(search) !== undefined;
   const since = isOne ? undefined : history.since;
   const isAtHand = isOne && req.host.fetchHistory && (await hasSale(req, search, history));
   const { data, dataSource }: History = isAtHand
@@ -84,7 +84,10 @@ function isOfOneDay(req: RouteRequest): boolean {
 
 async function hasSale(work: Work, number: string, { query, tz }: { query: Omit<Period, 'tz'>; tz: string }) {
   return (
-    (await countOrders(work, and(ofAccount(work, t), during(t.createdAt, { ...query, tz }), mentions(number)))) > 0
+    (await countOrders(
+      work,
+      and(belongsToAccount(work, t), isDuring(t.createdAt, { ...query, tz }), mentions(number)),
+    )) > 0
   );
 }
 
@@ -100,9 +103,9 @@ async function chosenOrders(req: RouteRequest) {
   const [from, to, cashierId, deviceId] = ['from', 'to', 'cashierId', 'deviceId'].map((key) => queryText(req, key));
   return {
     where: and(
-      ofAccount(req, t),
+      belongsToAccount(req, t),
       notOpenOrder(t.status),
-      during(t.createdAt, { from, to, tz }),
+      isDuring(t.createdAt, { from, to, tz }),
       cashierId ? eq(t.cashierId, Number.parseInt(cashierId, 10)) : undefined,
       branchPredicate(scope, t.branchId),
       // Older sales have no device id and belong to all tills.

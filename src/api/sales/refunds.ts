@@ -7,13 +7,13 @@ import {
 } from '../../database/schema/index.ts';
 import { fieldChanges } from '../../database/sync/fieldChanges.ts';
 import { toCentavos } from '../../domain/money.ts';
-import { withoutNoise } from '../../domain/numbers.ts';
+import { withoutRoundingNoise } from '../../domain/numbers.ts';
 import type { Order } from '../../domain/sales/orders.ts';
 import {
-  offDebt,
   type RefundedOrder,
   type RefundRequest,
   refundedLines,
+  refundOffDebt,
   refundStatusOf,
   refundValue,
   remainingQty,
@@ -25,19 +25,19 @@ import { writeAuditLog } from '../frame/auditLog.ts';
 import { BRANCH_DENIED, scopedBranchIds } from '../frame/branchScope.ts';
 import { findRow, insertRow, newSyncId, updateRow } from '../frame/changes.ts';
 import { ownTurn } from '../frame/dispatcher.ts';
-import { known, optionalText } from '../frame/fields.ts';
+import { knownChoice, optionalText } from '../frame/fields.ts';
 import { requireOwnFund } from '../frame/guards.ts';
 import { localDateString, resolveTz } from '../frame/localDays.ts';
-import { isFirst } from '../frame/once.ts';
+import { claimOnce } from '../frame/once.ts';
 import type { RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import { shopTime } from '../frame/shopTime.ts';
 import { requireSupervisor } from '../frame/supervisor.ts';
 import type { Work } from '../frame/work.ts';
-import { enterMoneyBack, noteForClosed } from '../register/moneyBack.ts';
+import { enterMoneyBack, noteRefundAfterClose } from '../register/moneyBack.ts';
 import { readSettings } from '../store/settingsRecord.ts';
-import { orderRecord, piecesIn, readItems, type StoredItem, type StoredOrder, wholeSale } from './orderRecords.ts';
+import { orderRecord, piecesIn, readItems, type StoredItem, type StoredOrder, saleWithLines } from './orderRecords.ts';
 
 /**
  * Refunds and voids. A refund returns a sale or a part of it, on any day. A void cancels a whole sale on the day it was
@@ -67,26 +67,26 @@ async function refuseRefund(req: RouteRequest, order: StoredOrder): Promise<void
 async function refund(req: RouteRequest, work: Work) {
   const order = await readSale(req, work);
   const requestId = optionalText(req.body.requestId);
-  if (requestId && !(await isFirst(work, requestId))) return orderRecord(order, await readItems(work, order.id));
+  if (requestId && !(await claimOnce(work, requestId))) return orderRecord(order, await readItems(work, order.id));
   await refuseRefund(req, order);
   const lines = await readItems(work, order.id);
-  const before = await wholeSale(work, order);
+  const before = await saleWithLines(work, order);
   const taken = refundedLines(before.items, refundRequest(req.body));
   if (taken.length === 0) refuse(400, 'Nothing to refund');
   const quantities = new Map(taken.map(({ line, qty }) => [line.id, qty]));
   const changed = await takeBack(work, order, lines, quantities, 'refund');
 
   const value = refundValue(before, taken);
-  const refundMethod = known(['cash', 'ewallet', 'none'])(req.body.refundMethod) ?? 'cash';
+  const refundMethod = knownChoice(['cash', 'ewallet', 'none'])(req.body.refundMethod) ?? 'cash';
   const refundStatus = refundStatusOf(changed);
-  const credit = offDebt(before, value, await owedBy(work, order));
+  const credit = refundOffDebt(before, value, await owedBy(work, order));
   const updated = await updateRow(
     work,
     o,
     order.id,
     {
       refundStatus,
-      refundedTotal: String(withoutNoise(Number(order.refundedTotal) + value)),
+      refundedTotal: String(withoutRoundingNoise(Number(order.refundedTotal) + value)),
       refundedAt: new Date(),
       refundMethod,
     },
@@ -98,7 +98,7 @@ async function refund(req: RouteRequest, work: Work) {
   const paid = { cash: refundMethod === 'cash' ? money : 0, ewallet: refundMethod === 'ewallet' ? money : 0 };
   const released = returnedBetween(before, after);
   await enterMoneyBack(work, { order, what: 'Refund', released, paid, payerId: req.openFund!.id });
-  await noteForClosed(work, order, value);
+  await noteRefundAfterClose(work, order, value);
   const refunded = taken.map(({ line, qty }) => ({ orderItemId: line.id, qty }));
   await writeAuditLog(work, {
     action: 'refund',
@@ -152,7 +152,7 @@ async function voidSale(req: RouteRequest, work: Work) {
   if (quantities.size === 0) refuse(400, 'Nothing to void');
   await takeBack(work, order, lines, quantities, 'void');
   const { userId, userName } = req.session;
-  const credit = offDebt(before, before.total, await owedBy(work, order));
+  const credit = refundOffDebt(before, before.total, await owedBy(work, order));
   const voided = await updateRow(
     work,
     o,
@@ -165,7 +165,7 @@ async function voidSale(req: RouteRequest, work: Work) {
   await lowerDebt(work, order, 'void', credit, true);
   const paid = { cash: released.cash + Math.max(0, released.credit) - credit, ewallet: released.ewallet };
   await enterMoneyBack(work, { order, what: 'Void', released, paid, payerId: req.openFund!.id });
-  await noteForClosed(work, order, before.total);
+  await noteRefundAfterClose(work, order, before.total);
   const { voidedAt, voidReason, siNumber } = voided!;
   await writeAuditLog(work, {
     action: 'void',
@@ -211,7 +211,7 @@ async function takeBack(
       changed.push(line);
       continue;
     }
-    const refundedQty = withoutNoise(line.refundedQty + qty);
+    const refundedQty = withoutRoundingNoise(line.refundedQty + qty);
     const [row] = await work.silent.update(i).set({ refundedQty }).where(eq(i.id, line.id)).returning();
     changed.push(row!);
   }

@@ -10,12 +10,12 @@ import {
 import { may } from '../../domain/people.ts';
 import { writeAuditLog } from '../frame/auditLog.ts';
 import { notOpenOrder } from '../frame/branchScope.ts';
-import { broadcast, findRow, ofAccount } from '../frame/changes.ts';
+import { belongsToAccount, broadcast, findRow } from '../frame/changes.ts';
 import { ownTurn } from '../frame/dispatcher.ts';
 import { limitMails } from '../frame/guards.ts';
 import {
-  during,
   getDefaultTz,
+  isDuring,
   localDateString,
   parseLocalDayEnd,
   parseLocalDayStart,
@@ -107,7 +107,7 @@ adminTools.post(
 
 async function purge(work: Work): Promise<void> {
   for (const table of [customerLedgerTable, r, cashFundsTable, purchaseOrdersTable]) {
-    await work.silent.delete(table).where(ofAccount(work, table));
+    await work.silent.delete(table).where(belongsToAccount(work, table));
   }
   for (const topic of ['customers', 'remittance', 'funds', 'purchaseOrders'] as const) broadcast(work, `sync:${topic}`);
   const { userId, userName } = work.session;
@@ -139,14 +139,14 @@ adminTools.get('/diagnose-dashboard', async (req, res) => {
     const found = await req.db
       .select({ count: count() })
       .from(table)
-      .where(and(ofAccount(req, table), period && during(table.createdAt, period)))
+      .where(and(belongsToAccount(req, table), period && isDuring(table.createdAt, period)))
       .get();
     return found!.count;
   };
   const sold = await req.db
     .select({ orders: count(), revenue: sum(numCast(o.total)) })
     .from(o)
-    .where(and(ofAccount(req, o), during(o.createdAt, isToday), notOpenOrder(o.status), isNull(o.voidedAt)))
+    .where(and(belongsToAccount(req, o), isDuring(o.createdAt, isToday), notOpenOrder(o.status), isNull(o.voidedAt)))
     .get();
   const latest = await req.db
     .select({
@@ -158,7 +158,7 @@ adminTools.get('/diagnose-dashboard', async (req, res) => {
       cashierId: o.cashierId,
     })
     .from(o)
-    .where(ofAccount(req, o))
+    .where(belongsToAccount(req, o))
     .orderBy(desc(o.createdAt))
     .limit(10);
   res.json<unknown>({

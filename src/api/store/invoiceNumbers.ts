@@ -2,7 +2,7 @@ import { and, eq, isNotNull, isNull, max, notInArray, or, sql } from 'drizzle-or
 import { ordersTable as o, posSettingsTable as settings, birTerminalsTable as t } from '../../database/schema/index.ts';
 import { timeOfChange } from '../../database/writes.ts';
 import type { InvoiceNumber } from '../../domain/store/devices.ts';
-import { changed, insertRow, ofAccount } from '../frame/changes.ts';
+import { belongsToAccount, insertRow, publishChange } from '../frame/changes.ts';
 import { deviceIdOf } from '../frame/guards.ts';
 import type { RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
@@ -36,11 +36,11 @@ async function countUp(work: Work, deviceId: string): Promise<Terminal | undefin
   const [terminal] = await work.silent
     .update(t)
     .set({ birReceiptCounter: sql`${t.birReceiptCounter} + 1`, updatedAt: timeOfChange(t.updatedAt) })
-    .where(and(ofAccount(work, t), eq(t.deviceId, deviceId)))
+    .where(and(belongsToAccount(work, t), eq(t.deviceId, deviceId)))
     .returning();
   if (!terminal) return undefined;
   if (!terminal.active) refuse(400, NOT_REGISTERED);
-  await changed(work, t, 'update', terminal, {
+  await publishChange(work, t, 'update', terminal, {
     payload: ({ syncId, orvekAccountId, birReceiptCounter, updatedAt }) => {
       return { __birTerminalKind: 'counter', syncId, orvekAccountId, deviceId, birReceiptCounter, updatedAt };
     },
@@ -59,7 +59,7 @@ async function adoptFirstRegistration(work: Work, deviceId: string): Promise<Ter
     birPtuNumber,
     birSerial,
     birValidUntil,
-    birReceiptCounter: (await lastNumberOf(work, birMin)) + 1,
+    birReceiptCounter: (await lastInvoiceNumber(work, birMin)) + 1,
     configUpdatedAt: new Date(),
   });
 }
@@ -72,12 +72,12 @@ export async function takeFirstRegistration(work: Work): Promise<typeof settings
   const registered = work.db
     .select({ min: t.birMin })
     .from(t)
-    .where(and(ofAccount(work, t), isNotNull(t.birMin)));
+    .where(and(belongsToAccount(work, t), isNotNull(t.birMin)));
   const isFree = or(isNull(settings.birMin), notInArray(settings.birMin, registered));
   const [first] = await work.silent
     .update(settings)
     .set({ birTerminalsMigratedAt: new Date() })
-    .where(and(ofAccount(work, settings), isNull(settings.birTerminalsMigratedAt), isFree))
+    .where(and(belongsToAccount(work, settings), isNull(settings.birTerminalsMigratedAt), isFree))
     .returning();
   return first;
 }
@@ -86,22 +86,22 @@ export async function takeFirstRegistration(work: Work): Promise<typeof settings
  * The last invoice number under a machine identification number, on whichever device. A till whose browser data was
  * cleared is a new device, but it continues the numbers of the old one.
  */
-export async function lastNumberOf(work: Work, min: string): Promise<number> {
+export async function lastInvoiceNumber(work: Work, min: string): Promise<number> {
   const counters = await Promise.all([
     work.db
       .select({ last: max(t.birReceiptCounter) })
       .from(t)
-      .where(and(ofAccount(work, t), eq(t.birMin, min)))
+      .where(and(belongsToAccount(work, t), eq(t.birMin, min)))
       .get(),
     work.db
       .select({ last: settings.birReceiptCounter })
       .from(settings)
-      .where(and(ofAccount(work, settings), eq(settings.birMin, min)))
+      .where(and(belongsToAccount(work, settings), eq(settings.birMin, min)))
       .get(),
     work.db
       .select({ last: max(o.siNumber) })
       .from(o)
-      .where(and(ofAccount(work, o), eq(o.birMin, min)))
+      .where(and(belongsToAccount(work, o), eq(o.birMin, min)))
       .get(),
   ]);
   return Math.max(...counters.map((found) => found?.last ?? 0));

@@ -3,7 +3,7 @@ import { birTerminalsTable as terminals } from '../../database/schema/index.ts';
 import { utcDay } from '../../domain/dates.ts';
 import type { DeviceBranchLock, InvoiceTerminal } from '../../domain/store/devices.ts';
 import { findDeviceLock } from '../frame/branchScope.ts';
-import { ofAccount } from '../frame/changes.ts';
+import { belongsToAccount } from '../frame/changes.ts';
 import { deviceIdOf } from '../frame/guards.ts';
 import { Router } from '../frame/router.ts';
 
@@ -20,7 +20,7 @@ ownDevice.get('/my-bir-terminal', async (req, res) => {
   const terminal = await req.db
     .select({ birMin, birPtuNumber, birSerial, birValidUntil, active })
     .from(terminals)
-    .where(and(ofAccount(req, terminals), eq(terminals.deviceId, deviceIdOf(req) ?? '')))
+    .where(and(belongsToAccount(req, terminals), eq(terminals.deviceId, deviceIdOf(req) ?? '')))
     .get();
   if (terminal) return res.json<InvoiceTerminal>({ ...terminal, birValidUntil: utcDay(terminal.birValidUntil) });
   return res.json<InvoiceTerminal>({

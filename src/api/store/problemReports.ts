@@ -4,7 +4,7 @@ import { bugReportsTable, orvekAccountsTable } from '../../database/schema/index
 import type { SentReport } from '../../domain/store/problemReports.ts';
 import { enqueueOutbox, newSyncId } from '../frame/changes.ts';
 import { isImage } from '../frame/fields.ts';
-import { limitPerAddress } from '../frame/guards.ts';
+import { limitRequestsPerAddress } from '../frame/guards.ts';
 import { postMail } from '../frame/mails.ts';
 import type { RouteRequest } from '../frame/request.ts';
 import { Router } from '../frame/router.ts';
@@ -16,7 +16,7 @@ export const problemReports = Router();
 const ALLOWED_CATEGORIES = ['bug', 'feature', 'ui', 'performance', 'question', 'other'];
 const MAX_SCREENSHOT_BYTES = 3 * 1024 * 1024;
 
-problemReports.post('/', limitPerAddress('report'), async (req, res) => {
+problemReports.post('/', limitRequestsPerAddress('report'), async (req, res) => {
   const { body } = req;
   const title = trimmed(body.title);
   const description = trimmed(body.description);

@@ -2,7 +2,7 @@ import { readNumber } from '../../domain/numbers.ts';
 import { pictures } from '../../domain/pictures.ts';
 import type { EwalletAccount, KnownDevice, PosSettingsForm, ReceiptTemplate } from '../../domain/store/settings.ts';
 import { newSyncId } from '../frame/changes.ts';
-import { type FieldReader, isImage, isNumeric, oneOf, optionalText, readFields, text } from '../frame/fields.ts';
+import { type FieldReader, isImage, isNumeric, oneOf, optionalText, readFields, textField } from '../frame/fields.ts';
 import type { Body } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 
@@ -17,10 +17,10 @@ export function readSettingsForm(body: Body, check: (template: ReceiptTemplate) 
 }
 
 const fields = {
-  storeName: text,
-  storeAddress: text,
-  storeContact: text,
-  storeTin: text,
+  storeName: textField,
+  storeAddress: textField,
+  storeContact: textField,
+  storeTin: textField,
   paperWidth: oneOf('58', '80'),
   vatType: oneOf('inclusive', 'exclusive'),
   vatRate: amount(100),
@@ -33,8 +33,8 @@ const fields = {
   expenseCategories,
   ewalletAccounts,
   customLogoBase64: (value: unknown) => image(value, 'Logo file', 'Logo'),
-  currencySymbol: text,
-  customerDisplayMessage: text,
+  currencySymbol: textField,
+  customerDisplayMessage: textField,
   loyaltyEnabled: (value: unknown) => (String(value) === 'true' ? 'true' : 'false'),
   loyaltyEarnPerDollar: rate(),
   loyaltyRedeemValue: rate(),
@@ -107,7 +107,7 @@ function between(min: number, max: number, value: unknown, key: string, kind = '
 
 function invoiceText(maxLength: number) {
   return (value: unknown, key: string): string | null =>
-    value === null || value === '' ? null : text(value, key).trim().slice(0, maxLength);
+    value === null || value === '' ? null : textField(value, key).trim().slice(0, maxLength);
 }
 
 /** Names of categories, each once whatever its letter case. */

@@ -5,9 +5,9 @@ import { type BusinessTable, findRow } from '../frame/changes.ts';
 import {
   clearable,
   type FieldReader,
-  instant,
   isTrue,
-  known,
+  knownChoice,
+  optionalInstant,
   optionalText,
   readFields,
   timeOfDay,
@@ -26,15 +26,15 @@ type ReadApart =
 const fields = {
   username: (value: unknown) => optionalText(value)?.toLowerCase(),
   fullName: (value: unknown) => (typeof value === 'string' && value ? value : undefined),
-  role: known(t.role.enumValues),
+  role: knownChoice(t.role.enumValues),
   active: Boolean,
   scheduledClockIn: clearable(timeOfDay),
   scheduledClockOut: clearable(timeOfDay),
   afternoonClockIn: clearable(timeOfDay),
   afternoonClockOut: clearable(timeOfDay),
-  payType: clearable(known(PAY_TYPES)),
+  payType: clearable(knownChoice(PAY_TYPES)),
   payRate: clearable((value) => hundredths(value)?.toFixed(2)),
-  paySchedule: clearable(known(PAY_SCHEDULES)),
+  paySchedule: clearable(knownChoice(PAY_SCHEDULES)),
   barcode: clearable((value) => (typeof value === 'string' ? (optionalText(value)?.slice(0, 64) ?? null) : undefined)),
   birthday: optionalText,
   address: optionalText,
@@ -45,7 +45,7 @@ const fields = {
   flexStandardHoursPerDay: clearable((value) => hundredths(value) || undefined),
   flexStandardDaysPerMonth: clearable((value) => hundredths(value) || undefined),
   flexMinHoursPerVisit: (value: unknown) => hundredths(value ?? 0),
-  flexRoundingMinutes: (value: unknown) => known(FLEX_ROUNDING_MINUTES)(Number(value)),
+  flexRoundingMinutes: (value: unknown) => knownChoice(FLEX_ROUNDING_MINUTES)(Number(value)),
 } satisfies Record<string, FieldReader> & Record<Exclude<keyof UserForm, ReadApart>, FieldReader>;
 
 /** A number from 0, to two decimals. */
@@ -56,10 +56,10 @@ function hundredths(value: unknown): number | undefined {
 
 /** Reads the employment status. People who have left can't sign in, and people who come back can again. */
 function employment({ employmentStatus, terminatedAt }: Body) {
-  const status = known(EMPLOYMENT_STATUSES)(employmentStatus);
+  const status = knownChoice(EMPLOYMENT_STATUSES)(employmentStatus);
   if (!status) return {};
   if (status !== 'terminated') return { employmentStatus: status, active: true, terminatedAt: null };
-  return { employmentStatus: status, active: false, terminatedAt: instant(terminatedAt) ?? new Date() };
+  return { employmentStatus: status, active: false, terminatedAt: optionalInstant(terminatedAt) ?? new Date() };
 }
 
 /**
@@ -71,7 +71,7 @@ export async function requestedPlaces(work: Work, { branchId, positionId, depart
   const branch = await requestedRow(work, branchesTable, branchId, unknown('Branch'));
   const position = await requestedRow(work, positionsTable, numeric(positionId), isNew || unknown('Position'));
   const department = await requestedRow(work, departmentsTable, numeric(departmentId), isNew || unknown('Department'));
-  const role = known(t.role.enumValues)(position?.accessLevel);
+  const role = knownChoice(t.role.enumValues)(position?.accessLevel);
   return {
     branchId: branch?.id,
     positionId: position?.id,

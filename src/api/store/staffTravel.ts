@@ -10,11 +10,11 @@ import {
   type userSchedulesTable,
   usersTable,
 } from '../../database/schema/index.ts';
-import { loadParentSyncId, type Travel } from '../frame/changes.ts';
+import { loadParentSyncId, type SyncOptions } from '../frame/changes.ts';
 import type { Work } from '../frame/work.ts';
 
 /** Sends a new staff member to other devices with the hash of their password, so that they can sign in there. */
-export function newStaff(work: Work): Travel<typeof usersTable> {
+export function newStaffSync(work: Work): SyncOptions<typeof usersTable> {
   return { payload: async (user) => ({ ...user, ...(await parentSyncIds(work, user)) }) };
 }
 
@@ -22,7 +22,7 @@ export function newStaff(work: Work): Travel<typeof usersTable> {
  * Sends a changed staff member to other devices. Their password was not changed, so it must not replace a newer one. It
  * is used only where the person is not known yet, because somebody there already had their old username.
  */
-export function changedStaff(work: Work): Travel<typeof usersTable> {
+export function changedStaffSync(work: Work): SyncOptions<typeof usersTable> {
   return {
     payload: async ({ passwordHash: firstPasswordHash, ...user }) => ({
       ...user,
@@ -33,7 +33,7 @@ export function changedStaff(work: Work): Travel<typeof usersTable> {
 }
 
 /** Sends a row that belongs to a person to other devices, with the sync id of the person. */
-export function ofPerson(work: Work): Travel<TableOfPeople> {
+export function withPersonSyncId(work: Work): SyncOptions<TableOfPeople> {
   return { payload: async (row) => ({ ...row, userSyncId: await loadParentSyncId(work, usersTable, row.userId) }) };
 }
 

@@ -24,7 +24,7 @@ const TABS: readonly Tab[] = [
 export const tabsOf = (role: Role): Tab[] => TABS.filter(({ right }) => !right || may(role, right));
 
 /** Cards of the "Admin" tab that other screens link to. The settings list them, because people look for them there. */
-export const staffCards = [
+export const adminTabLinks = [
   { name: 'Users', href: '/attendance#users' },
   { name: 'Positions', href: '/attendance#positions' },
   { name: 'Late & OT Policy', href: '/attendance#late-ot-policy' },
@@ -60,7 +60,7 @@ const REMEMBERED = 'orvek_attendance_tab';
  */
 export function firstTab(role: Role, hash = ''): AttendanceTab {
   if (!may(role, 'seePay')) return 'requests';
-  const wanted = staffCards.some(({ href }) => hash && href.endsWith(hash)) ? 'admin' : readRemembered();
+  const wanted = adminTabLinks.some(({ href }) => hash && href.endsWith(hash)) ? 'admin' : readRemembered();
   return tabsOf(role).find(({ value }) => value === wanted)?.value ?? 'overview';
 }
 

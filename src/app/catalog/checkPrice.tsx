@@ -3,9 +3,9 @@ import { indexBarcodes } from '../../domain/catalog/barcodes.ts';
 import { lookUpProducts } from '../../domain/catalog/productLookup.ts';
 import { allBarcodes, type ProductRecord } from '../../domain/catalog/products.ts';
 import { formatMoney } from '../../domain/money.ts';
-import { Button, Dialog, hasScanned, Key, Loading, NotLoaded, SearchField } from '../ui/index.ts';
+import { Button, Dialog, isEndOfBarcodeScan, Key, Loading, NotLoaded, SearchField } from '../ui/index.ts';
 import { useProducts } from './api.ts';
-import { useStockPlace } from './stockPlace.ts';
+import { useStockLabel } from './stockPlace.ts';
 
 /** What something costs, looked up over any screen. */
 export default function CheckPriceModal({ onClose }: { onClose: () => void }) {
@@ -34,7 +34,7 @@ export function PriceDialog({
 
   function onKeyDown({ key, currentTarget, nativeEvent }: KeyboardEvent<HTMLInputElement>) {
     if (key !== 'Enter') return;
-    if (hasScanned(nativeEvent, currentTarget.value)) setIsScan(true);
+    if (isEndOfBarcodeScan(nativeEvent, currentTarget.value)) setIsScan(true);
     // The next scan takes the place of this one.
     currentTarget.select();
   }
@@ -106,7 +106,7 @@ const Hint = ({ children }: { children: ReactNode }) => (
 function Price(product: ProductRecord) {
   const { name, categoryName, stock, pricePiece, priceWholesale, packsPerUnit, wholesaleUnit } = product;
   const [barcode] = allBarcodes(product);
-  const place = useStockPlace();
+  const place = useStockLabel();
   const unit = packsPerUnit > 1 ? ` / ${packsPerUnit} ${wholesaleUnit}` : '';
   return (
     <li className="flex items-center gap-4 py-2">

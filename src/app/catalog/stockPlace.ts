@@ -13,7 +13,7 @@ import { useStockAt } from './api.ts';
  * The words after a product's stock: "503 in stock", or "503 in all branches" if there are several, because this branch
  * may have none.
  */
-export function useStockPlace(): string {
+export function useStockLabel(): string {
   const { data: branches = [] } = useBranches();
   return branches.length > 1 ? 'in all branches' : 'in stock';
 }
@@ -37,7 +37,7 @@ export interface Shelf {
  */
 export function useShelf(product: ProductRecord | undefined, shownBranchId: number | undefined): Shelf {
   const { data: branches } = useBranches();
-  const usual = useFirstUsualBranch();
+  const usual = useFixedUsualBranch();
   const isShown = shownBranchId !== undefined;
   const branchId = shownBranchId ?? usual?.id;
   const { data: stock, error } = useStockAt(branchId, product);
@@ -55,7 +55,7 @@ export function useShelf(product: ProductRecord | undefined, shownBranchId: numb
  * The usual branch, as soon as everything that decides it has loaded. It then stays the same while the dialog is open,
  * because a typed stock belongs to one shelf.
  */
-export function useFirstUsualBranch(): Branch | undefined {
+export function useFixedUsualBranch(): Branch | undefined {
   const usual = useUsualBranch();
   const isLockKnown = !useDeviceBranchLock().isPending;
   const isKnown = !useRegisterGate().isLoading && isLockKnown;
@@ -68,7 +68,7 @@ export function useFirstUsualBranch(): Branch | undefined {
  * The branch whose stock a dialog changes: the one on the page, or the usual branch if the page shows all. `note` says
  * so in words; it is missing if there is only one branch.
  */
-export function useChangedStock(shownBranchId: number | undefined): {
+export function useBranchToChange(shownBranchId: number | undefined): {
   branchId: number | undefined;
   note?: { beside: string; hint?: string };
 } {

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { formatShortTime } from '../../domain/dates.ts';
-import { deductionFor } from '../../domain/payroll/shortageDeductions.ts';
+import { deductionOfShortage } from '../../domain/payroll/shortageDeductions.ts';
 import { type ClosingReport, outstandingShortages } from '../../domain/register/closingReport.ts';
 import { useClosingReports } from '../register/api.ts';
 import { useAuth } from '../shell/auth.ts';
@@ -20,7 +20,7 @@ function ShortagesCard() {
   const deductions = useActiveShortageDeductions();
   const [proposing, setProposing] = useState<ClosingReport>();
   const outstanding = reports.data && outstandingShortages(reports.data);
-  const deductionOf = (report: ClosingReport) => deductionFor(report, reports.data ?? [], deductions.data ?? []);
+  const deductionOf = (report: ClosingReport) => deductionOfShortage(report, reports.data ?? [], deductions.data ?? []);
   const columns: Column<ClosingReport>[] = [
     {
       name: 'Date',

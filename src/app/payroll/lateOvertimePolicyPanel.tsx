@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { currencySymbol } from '../../domain/money.ts';
-import { withoutNoise } from '../../domain/numbers.ts';
+import { withoutRoundingNoise } from '../../domain/numbers.ts';
 import { deductedMinutes } from '../../domain/payroll/deductedMinutes.ts';
 import type { PosSettings } from '../../domain/store/settings.ts';
 import { saveSettings, useSettings } from '../store/api.ts';
@@ -174,13 +174,17 @@ function OnPhone({ form }: PartProps) {
       <h3 className="font-semibold">Late &amp; undertime deduction</h3>
       <Field
         label="Late multiplier"
-        hint={late === 0 ? DEDUCTION_OFF.late : `10 min late = ${withoutNoise(10 * late)} min deducted`}
+        hint={late === 0 ? DEDUCTION_OFF.late : `10 min late = ${withoutRoundingNoise(10 * late)} min deducted`}
       >
         <Multiplier form={form} name="lateMultiplier" most={20} />
       </Field>
       <Field
         label="Undertime multiplier"
-        hint={early === 0 ? DEDUCTION_OFF.early : `10 min early clock-out = ${withoutNoise(10 * early)} min deducted`}
+        hint={
+          early === 0
+            ? DEDUCTION_OFF.early
+            : `10 min early clock-out = ${withoutRoundingNoise(10 * early)} min deducted`
+        }
       >
         <Multiplier form={form} name="undertimeMultiplier" most={20} />
       </Field>

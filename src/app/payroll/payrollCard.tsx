@@ -6,7 +6,7 @@ import { countOf } from '../../domain/numbers.ts';
 import { earnedSincePaid, isPartlyPaid, type PayrollReport, type PayrollSums } from '../../domain/payroll/payroll.ts';
 import {
   openPeriodText,
-  paidOtherwiseText,
+  paidAmountText,
   payPeriodHistory,
   payPeriodShortLabel,
 } from '../../domain/payroll/payrollTexts.ts';
@@ -247,7 +247,7 @@ function PayrollList({
     if (isPartlyPaid(item)) return setSettling(item);
     const isOver = item.periodEndBucket < todayLocalDate();
     // Ask first if removing the mark would lose the amount that was really paid.
-    if (item.paid && (isOver || paidOtherwiseText(item))) return setUnmarking(item);
+    if (item.paid && (isOver || paidAmountText(item))) return setUnmarking(item);
     setMarking(item);
     await act(async () => {
       await mark(item);
@@ -323,7 +323,7 @@ function PayrollList({
         >
           The pay for {payPeriodShortLabel(unmarking)} will be computed again at today's rate, even if you mark it as
           paid again.
-          {paidOtherwiseText(unmarking) && ` The note "${paidOtherwiseText(unmarking)}" will be removed too.`}
+          {paidAmountText(unmarking) && ` The note "${paidAmountText(unmarking)}" will be removed too.`}
         </ConfirmDialog>
       )}
     </>

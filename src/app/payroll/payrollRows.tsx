@@ -4,7 +4,7 @@ import { formatMoney } from '../../domain/money.ts';
 import { countOf, sum } from '../../domain/numbers.ts';
 import { isPartlyPaid, type PayrollSums } from '../../domain/payroll/payroll.ts';
 import {
-  paidOtherwiseText,
+  paidAmountText,
   payDueText,
   payPeriodShortLabel,
   payRateText,
@@ -203,7 +203,7 @@ function BesideSalary({
 }
 
 function HandedOut({ item, children: otherwise }: { item: PayrollSums; children: ReactNode }) {
-  const paid = paidOtherwiseText(item);
+  const paid = paidAmountText(item);
   if (paid) {
     return (
       <span className={small} title="The salary when it was marked as paid">

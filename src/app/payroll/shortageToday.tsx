@@ -1,9 +1,9 @@
 import type { ReactNode } from 'react';
 import { formatMoney, SMALLEST_COIN, toCentavos } from '../../domain/money.ts';
 import { sum } from '../../domain/numbers.ts';
-import { type ShortageDeduction, takenFor } from '../../domain/payroll/shortageDeductions.ts';
+import { adjustmentsOfShortage, type ShortageDeduction } from '../../domain/payroll/shortageDeductions.ts';
 import { type ClosingReport, cashVariance } from '../../domain/register/closingReport.ts';
-import { perhapsRungTwice, varianceToday } from '../../domain/register/varianceToday.ts';
+import { correctedVariance, possibleDoubleSale } from '../../domain/register/varianceToday.ts';
 import { useCashFund, useClosingReport } from '../register/api.ts';
 import { usePayPeriodAdjustments } from './api.ts';
 
@@ -11,14 +11,14 @@ import { usePayPeriodAdjustments } from './api.ts';
 export function useShortageToday(report: ClosingReport) {
   const { data: register } = useCashFund(report.cashFundId);
   const atClose = -(cashVariance(report.snapshot) ?? 0);
-  const { cash, ewallet } = register ? varianceToday(report, register) : { cash: -atClose, ewallet: 0 };
+  const { cash, ewallet } = register ? correctedVariance(report, register) : { cash: -atClose, ewallet: 0 };
   // Ignore less than the smallest coin, because nobody can pay that.
   const missing = -cash < SMALLEST_COIN ? 0 : Math.min(atClose, -cash);
   return {
     atClose,
     missing,
     ewalletsOver: missing > 0 && ewallet > 0 ? ewallet : 0,
-    wentBack: register && perhapsRungTwice(missing, report, register),
+    wentBack: register && possibleDoubleSale(missing, report, register),
   };
 }
 
@@ -92,7 +92,7 @@ export function ListedShortage({ report, deduction }: { report: ClosingReport; d
 /** Tells how to undo a deduction that was too high. Empty if it was already deleted. */
 function WayBack({ deduction, missing }: { deduction: ShortageDeduction; missing: number }) {
   const { data = [] } = usePayPeriodAdjustments({ userId: deduction.userId, from: '', to: '' });
-  const taken = takenFor(deduction, data);
+  const taken = adjustmentsOfShortage(deduction, data);
   if (sum(taken, ({ amount }) => toCentavos(Number(amount))) <= toCentavos(missing)) return null;
   const days = taken.map(({ effectiveDate }) => effectiveDate).sort();
   return (

@@ -4,7 +4,7 @@ import { isPartial } from '../../domain/deviceSync.ts';
 import { formatMoney } from '../../domain/money.ts';
 import { countOf, sum } from '../../domain/numbers.ts';
 import {
-  earnedSince,
+  earnedSincePayout,
   type FinalizedItem,
   payoutDate,
   payoutOf,
@@ -79,7 +79,7 @@ const COLUMNS: readonly Column<FinalizedItem>[] = [
 function Status(item: FinalizedItem) {
   if (!item.eligible) return 'not eligible';
   if (!item.alreadyFinalized) return 'pending';
-  const more = earnedSince(item);
+  const more = earnedSincePayout(item);
   return (
     <>
       <Badge tone="Good">Finalized</Badge>

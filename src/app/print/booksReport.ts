@@ -1,7 +1,7 @@
 import { formatDateTime } from '../../domain/dates.ts';
 import { html, type Markup } from '../../domain/html.ts';
 import { groupedPesos as money } from '../../domain/money.ts';
-import { type BooksReport, positionDay, REFUNDS_COUNT, runningPayrollText } from '../../domain/reports/books.ts';
+import { type BooksReport, positionDay, REFUND_MONTH_NOTE, runningPayrollText } from '../../domain/reports/books.ts';
 import { STOCK_BOUGHT } from '../../domain/reports/profit.ts';
 import { a4Document, listTable } from './list.ts';
 
@@ -42,7 +42,7 @@ ${!!earned.emptiesReturned && entry('Empties returned', taken(earned.emptiesRetu
 ${entry('Net Sales', money(earned.netSales), 'sum')}
 ${entry('Cost of goods sold', taken(earned.cogs))}
 ${entry('Gross Profit', money(earned.grossProfit), 'sum')}
-</table><p><small>${REFUNDS_COUNT}</small></p></section>
+</table><p><small>${REFUND_MONTH_NOTE}</small></p></section>
 <section><h2>Operating Expenses</h2>${amounts(earned.expenseCategories, 'No expenses recorded this period.', earned.totalOperatingExpenses)}
 ${!!earned.stockBought && html`<table>${entry(STOCK_BOUGHT, money(earned.stockBought), 'quiet')}</table>`}
 ${!!earned.payrollRunsUntil && html`<p><small>${runningPayrollText(earned)}</small></p>`}</section>

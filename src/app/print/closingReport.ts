@@ -4,7 +4,7 @@ import { formatMoney, toCentavos } from '../../domain/money.ts';
 import { countOf, sum } from '../../domain/numbers.ts';
 import { nameInitials } from '../../domain/people.ts';
 import { accountOf, type RegisterClose } from '../../domain/register/closingSnapshot.ts';
-import { byKind, countedPieces, denominationLabel } from '../../domain/register/denominations.ts';
+import { billsAndCoins, countedPieces, denominationLabel } from '../../domain/register/denominations.ts';
 import { type CashFundAdjustment, isPrepaidLoad } from '../../domain/register/register.ts';
 import { countedAccounts, expensesByCategory, varianceLabel } from '../../domain/register/tally.ts';
 import type { PaymentPart } from '../../domain/sales/orders.ts';
@@ -238,7 +238,7 @@ function expenseText({ time, category, salesInvoiceNumber, note }: CashFundAdjus
 }
 
 function cashCountRows({ denomCounts }: RegisterClose): Markup | false {
-  const kinds = byKind(countedPieces(denomCounts));
+  const kinds = billsAndCoins(countedPieces(denomCounts));
   if (kinds.length === 0) return false;
   return section(
     'Cash Count',

@@ -5,7 +5,7 @@ import { type ClosingReport, cashVariance, closingDay } from '../../domain/regis
 import type { RegisterExpenseRow } from '../../domain/register/register.ts';
 import type { RemittanceSummary } from '../../domain/register/remittance.ts';
 import type { DashboardMetrics, DashboardOrder, UserSales } from '../../domain/reports/dashboard.ts';
-import type { OrReason } from '../../domain/reports/orReason.ts';
+import type { DataOrReason } from '../../domain/reports/orReason.ts';
 import { BEFORE_REFUNDS } from '../../domain/reports/profit.ts';
 import type { PaidPart, PaymentPart } from '../../domain/sales/orders.ts';
 import { receiptExpensesHtml } from './expenseRows.ts';
@@ -17,13 +17,13 @@ import {
   rollDocument,
   receiptRowHtml as row,
 } from './paper.ts';
-import { by, type ReportHead, scopeOf } from './reportHead.ts';
+import { printedByText, type ReportHead, scopeOf } from './reportHead.ts';
 
 export interface DashboardReport {
   head: ReportHead;
   metrics: DashboardMetrics;
-  remittances: OrReason<RemittanceSummary>;
-  expenses: OrReason<readonly RegisterExpenseRow[]>;
+  remittances: DataOrReason<RemittanceSummary>;
+  expenses: DataOrReason<readonly RegisterExpenseRow[]>;
   shortages: readonly ClosingReport[];
   transactions: readonly DashboardOrder[];
 }
@@ -42,7 +42,7 @@ ${tin && html`<p>${tin}</p>`}
 <div class="box title">DASHBOARD REPORT</div>
 <p>Period: ${period}</p>
 <p>${days.from} → ${days.to}</p>
-<p class="small">Printed: ${formatNumericTime(Date.now())}${by(head)}</p>
+<p class="small">Printed: ${formatNumericTime(Date.now())}${printedByText(head)}</p>
 <table>
 ${revenue(report)}
 ${remittance(report.remittances)}

@@ -1,6 +1,6 @@
 import { formatDay } from '../../domain/dates.ts';
 import { html, type Markup } from '../../domain/html.ts';
-import { figure, sum } from '../../domain/numbers.ts';
+import { numberOrZero, sum } from '../../domain/numbers.ts';
 import { costSoFar, type ShownLine, shownLines } from '../../domain/purchasing/arrivals.ts';
 import { orderStatusLabel, paymentMethodLabel, paymentStatusLabel } from '../../domain/purchasing/labels.ts';
 import { totalOf } from '../../domain/purchasing/orderTotals.ts';
@@ -39,7 +39,7 @@ export async function printPurchaseOrder(
   return undefined;
 }
 
-const peso = (amount: unknown) => receiptMoneyHtml(figure(amount), '₱');
+const peso = (amount: unknown) => receiptMoneyHtml(numberOrZero(amount), '₱');
 
 /** The rows between the goods and the total: discount and charges. */
 function sumsOf(order: PurchaseOrder, labelLength: number) {
@@ -51,7 +51,7 @@ function sumsOf(order: PurchaseOrder, labelLength: number) {
   if (discount > 0) {
     rows.push([discountType === 'percent' ? `Discount (${discountAmount}%)` : 'Discount', peso(-discount)]);
   }
-  for (const { label, amount } of extraCharges.filter((charge) => figure(charge.amount) > 0)) {
+  for (const { label, amount } of extraCharges.filter((charge) => numberOrZero(charge.amount) > 0)) {
     rows.push([label.slice(0, labelLength) || 'Charge', html`+${peso(amount)}`]);
   }
   return rows;

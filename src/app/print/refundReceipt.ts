@@ -1,7 +1,7 @@
 import { html } from '../../domain/html.ts';
 import { sum } from '../../domain/numbers.ts';
 import type { ReceiptData, ReceiptItem } from '../../domain/sales/receipt.ts';
-import { sharedByGoods } from '../../domain/sales/refunds.ts';
+import { refundDifference } from '../../domain/sales/refunds.ts';
 import {
   type Roll,
   receiptDividerRowHtml,
@@ -31,7 +31,7 @@ export function printRefundReceipt(refund: RefundReceiptData): void {
 
 export function refundReceipt(refund: RefundReceiptData, roll?: Roll): string {
   const { storeName, storeTin, dateStr, originalRefNumber, items, refundTotal, takenOffDebt } = refund;
-  const shared = sharedByGoods(
+  const shared = refundDifference(
     sum(items, ({ subtotal }) => subtotal),
     refundTotal,
   );

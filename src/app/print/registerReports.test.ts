@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
-import { asOwnClose, cashVariance } from '../../domain/register/closingReport.ts';
+import { cashVariance, toOwnCloseFields } from '../../domain/register/closingReport.ts';
 import { closingSnapshot, type RegisterClose } from '../../domain/register/closingSnapshot.ts';
 import { day } from '../../domain/register/day.fixtures.ts';
 import { takeoverSnapshot } from '../../domain/register/takeover.ts';
 import { compareCount, tallyRegister } from '../../domain/register/tally.ts';
-import { readSession, Z_NUMBER_TO_COME } from '../../domain/register/zReading.ts';
+import { computeReading, Z_NUMBER_PLACEHOLDER } from '../../domain/register/zReading.ts';
 import type { PosSettings } from '../../domain/store/settings.ts';
 import { closingReport } from './closingReport.ts';
 import { salesReading } from './salesReading.ts';
@@ -95,7 +95,7 @@ test('a stored take-over shows the same figures as any other close', () => {
   const count = compareCount(tally, { denomCounts, ewalletActuals: { A: '0' } });
   const snapshot = takeoverSnapshot(day, tally, count, denomCounts);
   expect(cashVariance(snapshot)).toBe(count.variance);
-  expect(asOwnClose(snapshot)).toMatchObject({ actualCash: 1805.25, variance: 0, openAmount: 1000 });
+  expect(toOwnCloseFields(snapshot)).toMatchObject({ actualCash: 1805.25, variance: 0, openAmount: 1000 });
   const report = takeoverReportHtml({ fund: { ...day.register, userName: '<Ana>' }, snapshot });
   expect(report).toContain('<h2>Take-Over Close — &lt;Ana&gt;</h2>');
   expect(report).toContain('<td>Variance (cash)</td><td>₱0.00</td>');
@@ -123,7 +123,7 @@ test('a reading lists its receipts, deducts refunds and ignores voided sales', (
     zCounter: 12,
     dataSource: 'local',
   } as const;
-  const reading = readSession(tally, orders, context, [{ at: '2026-12-23', amount: 75 }]);
+  const reading = computeReading(tally, orders, context, [{ at: '2026-12-23', amount: 75 }]);
   const lines = readPaper(
     salesReading({
       kind: 'Z',
@@ -137,7 +137,7 @@ test('a reading lists its receipts, deducts refunds and ignores voided sales', (
   for (const line of [
     'MIN: 24001',
     'Refunds/voids of earlier shifts -₱75.00',
-    Z_NUMBER_TO_COME,
+    Z_NUMBER_PLACEHOLDER,
     'Beginning OR # A',
     'Ending OR # C',
     '*NET SALES ₱400.00',
@@ -147,5 +147,5 @@ test('a reading lists its receipts, deducts refunds and ignores voided sales', (
   ]) {
     expect(lines).toContain(line);
   }
-  expect(readSession(tally, [])).toMatchObject({ beginRef: '—', endRef: '—', grandTotal: 0 });
+  expect(computeReading(tally, [])).toMatchObject({ beginRef: '—', endRef: '—', grandTotal: 0 });
 });

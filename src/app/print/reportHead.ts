@@ -20,7 +20,7 @@ export const scopeOf = ({ branch, isPartial }: ReportHead): string =>
 export const INCOMPLETE = 'Data may be incomplete';
 
 /** "TIN: 000-123 · Poblacion" */
-export const underShop = (head: ReportHead): string =>
+export const subtitleOf = (head: ReportHead): string =>
   head.tin ? `TIN: ${head.tin} · ${scopeOf(head)}` : scopeOf(head);
 
-export const by = ({ printedBy }: ReportHead): string => (printedBy ? ` by ${printedBy}` : '');
+export const printedByText = ({ printedBy }: ReportHead): string => (printedBy ? ` by ${printedBy}` : '');

@@ -3,7 +3,7 @@ import { html, type Markup } from '../../domain/html.ts';
 import { formatMoney } from '../../domain/money.ts';
 import { countOf } from '../../domain/numbers.ts';
 import { nameInitials } from '../../domain/people.ts';
-import { type SessionReading, Z_NUMBER_TO_COME } from '../../domain/register/zReading.ts';
+import { type SessionReading, Z_NUMBER_PLACEHOLDER } from '../../domain/register/zReading.ts';
 import type { PaymentPart } from '../../domain/sales/orders.ts';
 import type { PosSettings } from '../../domain/store/settings.ts';
 import { receiptDividerRowHtml, receiptHeadingRowHtml, rollDocument, receiptRowHtml as row } from './paper.ts';
@@ -33,7 +33,7 @@ ${min && html`<p>MIN: ${min}</p>`}
 ${settings?.storeAddress && html`<p>${settings.storeAddress}</p>`}
 ${settings?.storeContact && html`<p>${settings.storeContact}</p>`}
 <p class="title">${kind}-READING REPORT</p>
-${isZ ? html`<p class="title">${Z_NUMBER_TO_COME}</p>` : html`<p class="small">Mid-shift reading — register remains open</p>`}
+${isZ ? html`<p class="title">${Z_NUMBER_PLACEHOLDER}</p>` : html`<p class="small">Mid-shift reading — register remains open</p>`}
 <p>${now}</p>
 <table>
 ${receiptDividerRowHtml()}

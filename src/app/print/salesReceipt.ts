@@ -1,5 +1,5 @@
 import { html, type Markup } from '../../domain/html.ts';
-import { takenOff, toCentavos } from '../../domain/money.ts';
+import { roundedDiscounts, toCentavos } from '../../domain/money.ts';
 import { nameWithPack, type ReceiptData, type ReceiptItem, receiptVat } from '../../domain/sales/receipt.ts';
 import { compareNames } from '../../domain/texts.ts';
 import { code128Svg } from './barcode.ts';
@@ -57,7 +57,7 @@ function totalRows(receipt: ReceiptData): Markup {
   const { total, subtotal, vatRate, vatType } = receipt;
   const savings = [receipt.promoSaved ?? 0, receipt.itemDiscSaved ?? 0, receipt.orderDiscount ?? 0];
   const [promoSaved = 0, itemDiscSaved = 0, orderDiscount = 0] =
-    subtotal === undefined ? savings : takenOff(subtotal, total, savings);
+    subtotal === undefined ? savings : roundedDiscounts(subtotal, total, savings);
   const saving = (label: string, amount: number) =>
     toCentavos(amount) > 0 && receiptRowHtml(label, receiptMoneyHtml(-amount));
   const vat = receiptVat(receipt);

@@ -4,7 +4,7 @@ import { formatMoney, formatSignedMoney } from '../../domain/money.ts';
 import { countOf } from '../../domain/numbers.ts';
 import type { RegisterExpenseRow } from '../../domain/register/register.ts';
 import type { DashboardMetrics } from '../../domain/reports/dashboard.ts';
-import type { OrReason } from '../../domain/reports/orReason.ts';
+import type { DataOrReason } from '../../domain/reports/orReason.ts';
 import type { PaidPart } from '../../domain/sales/orders.ts';
 import { receiptExpensesHtml } from './expenseRows.ts';
 import {
@@ -17,7 +17,7 @@ import {
 
 export interface SalesReportData {
   metrics: DashboardMetrics;
-  expenses: OrReason<readonly RegisterExpenseRow[]>;
+  expenses: DataOrReason<readonly RegisterExpenseRow[]>;
 }
 
 const MOST_PRODUCTS = 8;

@@ -7,9 +7,9 @@ import type { DashboardOrder } from '../../domain/reports/dashboard.ts';
 import type { TransactionFilter } from '../../domain/reports/transactions.ts';
 import type { PaymentPart } from '../../domain/sales/orders.ts';
 import { paymentMethodLabel } from '../../domain/sales/payments.ts';
-import { legOf } from '../../domain/sales/refunds.ts';
+import { amountPaidBy } from '../../domain/sales/refunds.ts';
 import { a4Document, listTable } from './list.ts';
-import { by, type ReportHead, underShop } from './reportHead.ts';
+import { printedByText, type ReportHead, subtitleOf } from './reportHead.ts';
 
 /** All sales that match the filters, with their payment methods. */
 export function transactionsLedger(
@@ -40,12 +40,12 @@ ${totals.map(([name, amount]) => amount > 0 && html`<tr><td>${name} subtotal</td
 <tr class="most"><td>GRAND TOTAL</td><td class="n">${groupedPesos(grandTotal)}</td></tr>
 </table>`
 }
-<footer>Printed ${formatPrintedTime(Date.now())}${by(head)} · Orvek POS</footer>`;
+<footer>Printed ${formatPrintedTime(Date.now())}${printedByText(head)} · Orvek POS</footer>`;
   const facts = [`${period} · ${daysText(days)}`, countOf(transactions.length, 'transaction'), filterText(filter)];
   return a4Document(
     {
       shop,
-      under: underShop(head),
+      under: subtitleOf(head),
       title: 'Transactions Ledger',
       fileName: `Transactions — ${shop} (${period})`,
       facts: facts.filter(Boolean),
@@ -56,7 +56,7 @@ ${totals.map(([name, amount]) => amount > 0 && html`<tr><td>${name} subtotal</td
 
 /** The total of each payment method. A split payment is divided among its methods. */
 function paidBy(transactions: readonly DashboardOrder[]): [name: string, amount: number][] {
-  const of = (part: PaymentPart) => sum(transactions, (order) => legOf(order, part));
+  const of = (part: PaymentPart) => sum(transactions, (order) => amountPaidBy(order, part));
   const paid: Record<PaymentPart, [name: string, amount: number]> = {
     cash: ['Cash', of('cash')],
     ewallet: ['E-Wallet', of('ewallet')],

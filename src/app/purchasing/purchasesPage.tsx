@@ -2,7 +2,7 @@ import { type ReactNode, useState } from 'react';
 import { type ChosenPeriod, periodLabels } from '../../domain/period.ts';
 import { ALL_EXPENSES, listedExpenses } from '../../domain/purchasing/expenses.ts';
 import type { OrderFilter } from '../../domain/purchasing/orderState.ts';
-import { ordersOf } from '../../domain/purchasing/overview.ts';
+import { ordersCreatedIn } from '../../domain/purchasing/overview.ts';
 import type { ListedOrder } from '../../domain/purchasing/purchaseOrders.ts';
 import type { RegisterExpenseRow } from '../../domain/register/register.ts';
 import { useReorderSuggestions } from '../catalog/api.ts';
@@ -64,7 +64,7 @@ export default function PurchasesPage() {
     recurring: bills.data?.filter(({ active, duePeriodsCount }) => active && duePeriodsCount > 0).length,
   });
   const overviewOf = (orders: ListedOrder[], expenses?: RegisterExpenseRow[]) => (
-    <OverviewTab period={period} orders={ordersOf(orders, days)} expenses={expenses} filter={expenseFilter} />
+    <OverviewTab period={period} orders={ordersCreatedIn(orders, days)} expenses={expenses} filter={expenseFilter} />
   );
   const bodies: Record<Tab, () => ReactNode> = {
     overview: () => (

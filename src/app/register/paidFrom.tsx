@@ -1,6 +1,6 @@
 import { useMemo } from 'react';
 import { formatMoney, toCentavos } from '../../domain/money.ts';
-import { mostInAccount } from '../../domain/register/drawer.ts';
+import { maxInEwalletAccount } from '../../domain/register/drawer.ts';
 import { refundingAccount } from '../../domain/register/moneyBack.ts';
 import { tallyRegister } from '../../domain/register/tally.ts';
 import type { Order } from '../../domain/sales/orders.ts';
@@ -52,7 +52,7 @@ export function PaidFrom({
         <p>
           <Text>{source}</Text>{' '}
           {heldBy === 'own' && (
-            <OnlyIn place="it" expected={tally && mostInAccount(tally, accountId)} taken={ewallet} />
+            <OnlyIn place="it" expected={tally && maxInEwalletAccount(tally, accountId)} taken={ewallet} />
           )}
         </p>
       )}

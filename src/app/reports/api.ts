@@ -4,7 +4,7 @@ import type { PayInOutRow, PrepaidLoadRow, RegisterExpenseRow } from '../../doma
 import type { RemittanceTransaction } from '../../domain/register/remittance.ts';
 import { type DashboardAnswer, NOTHING_SOLD } from '../../domain/reports/dashboard.ts';
 import type { LoyaltySummary } from '../../domain/reports/loyaltySummary.ts';
-import type { OrReason } from '../../domain/reports/orReason.ts';
+import type { DataOrReason } from '../../domain/reports/orReason.ts';
 import type { TransactionFilter, TransactionPage } from '../../domain/reports/transactions.ts';
 import { filterQuery, get, post, query } from '../shell/api.ts';
 import { readWhenLookedAt } from '../shell/queries.ts';
@@ -17,7 +17,7 @@ export interface DashboardFilter extends Days {
 /** The figures of a period, without its list of sales, which may be very long. `readAt` is when they were read. */
 export const useDashboard = (filter: DashboardFilter) =>
   useQuery({
-    ...sameShift(['admin-dashboard', 'figures', filter]),
+    ...keepShownData(['admin-dashboard', 'figures', filter]),
     ...readWhenLookedAt,
     queryFn: async () => ({ ...(await getDashboard(filter)), readAt: Date.now() }),
   });
@@ -29,7 +29,7 @@ export async function getDashboard(filter: DashboardFilter): Promise<DashboardAn
 /** One page of the sales behind the figures, the newest first. Those of a year are too many for one answer. */
 export const useTransactions = (asked: TransactionRequest, enabled: boolean) =>
   useQuery({
-    ...sameShift(['admin-dashboard', 'orders', asked.period], asked.filter, asked.skip),
+    ...keepShownData(['admin-dashboard', 'orders', asked.period], asked.filter, asked.skip),
     ...readWhenLookedAt,
     queryFn: () => getTransactions(asked),
     enabled,
@@ -59,7 +59,7 @@ export const useLoyaltySummary = (days: Days, enabled: boolean) =>
 /** The remittances of a period, the newest first. */
 export const usePeriodRemittances = (filter: DashboardFilter) =>
   useQuery({
-    ...sameShift(['/api/remittance', 'period', filter]),
+    ...keepShownData(['/api/remittance', 'period', filter]),
     queryFn: () => listPeriodRemittances(filter),
   });
 export const listPeriodRemittances = (filter: DashboardFilter) =>
@@ -67,7 +67,7 @@ export const listPeriodRemittances = (filter: DashboardFilter) =>
 
 export const useExpenses = (filter: DashboardFilter, enabled: boolean) =>
   useQuery({
-    ...sameShift(['cashFund', 'expenses', filter]),
+    ...keepShownData(['cashFund', 'expenses', filter]),
     queryFn: () => listExpenses(filter),
     enabled,
   });
@@ -89,10 +89,10 @@ export const usePrepaidLoads = (filter: DashboardFilter) =>
  * The data of a query, or the reason why they are missing; undefined while they load. `hidden` is the reason for users
  * who may not see them.
  */
-export const toldBy = <Told extends object>(
+export const dataOrReason = <Told extends object>(
   { data, error }: { data: Told | undefined; error: unknown },
   hidden?: string | false,
-): OrReason<Told> | undefined => hidden || (data ?? (error ? 'not loaded' : undefined));
+): DataOrReason<Told> | undefined => hidden || (data ?? (error ? 'not loaded' : undefined));
 
 /** Deletes remittances, purchases, registers and customer credit. Sales are kept. */
 export const purgeBusinessData = (password: string) => post('/api/admin/purge-data', { password });
@@ -109,12 +109,12 @@ export const hasDays = ({ from, to }: Days): boolean => from !== '' && to !== ''
  * the same, apart from the end of a running shift, which moves each minute. `part` may change: the filters and the
  * page.
  */
-export const sameShift = (list: QueryKey, ...part: unknown[]) => ({
+export const keepShownData = (list: QueryKey, ...part: unknown[]) => ({
   queryKey: [...list, ...part] as const,
   placeholderData: <Data>(before: Data | undefined, query?: { queryKey: QueryKey }): Data | undefined =>
-    query && withoutNow(query.queryKey.slice(0, list.length)) === withoutNow(list) ? before : undefined,
+    query && keyWithoutShiftEnd(query.queryKey.slice(0, list.length)) === keyWithoutShiftEnd(list) ? before : undefined,
 });
 
 /** A key to compare queries by. It leaves out the end of a running shift, which moves each minute. */
-export const withoutNow = (queryKey: readonly unknown[]) =>
+export const keyWithoutShiftEnd = (queryKey: readonly unknown[]) =>
   JSON.stringify(queryKey, (name, value) => (name === 'to' && value.includes('T') ? undefined : value));

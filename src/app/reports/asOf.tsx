@@ -1,8 +1,8 @@
 import { formatRecentTime } from '../../domain/dates.ts';
 
 /** Says when figures were read. Sales on other devices change them only when somebody comes back to the page. */
-export const asOf = (readAt: number): string => `As of ${formatRecentTime(readAt)}`;
+export const asOfText = (readAt: number): string => `As of ${formatRecentTime(readAt)}`;
 
 /** The time at which figures were read, shown beside the period. */
 export const AsOf = ({ readAt }: { readAt: number | undefined }) =>
-  readAt !== undefined && <span className="text-xs whitespace-nowrap text-ink-3">{asOf(readAt)}</span>;
+  readAt !== undefined && <span className="text-xs whitespace-nowrap text-ink-3">{asOfText(readAt)}</span>;

@@ -3,7 +3,7 @@ import { formatMoney } from '../../domain/money.ts';
 import type { RegisterExpenseRow } from '../../domain/register/register.ts';
 import { expensesByCategory } from '../../domain/register/tally.ts';
 import { Bar, type Column, cx, look } from '../ui/index.ts';
-import { NothingThere } from './listSection.tsx';
+import { EmptyCell } from './listSection.tsx';
 
 /** What was spent on each category, the most first. */
 export function ExpenseCategoryBars({ expenses }: { expenses: readonly RegisterExpenseRow[] }) {
@@ -60,7 +60,7 @@ export const expenseColumns = {
     width: 'minmax(10rem, 2fr)',
     phone: 'below',
     className: 'phone:w-full',
-    cell: ({ note }) => note || <NothingThere />,
+    cell: ({ note }) => note || <EmptyCell />,
   },
   amount: {
     name: 'Amount',

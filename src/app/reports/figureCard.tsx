@@ -36,4 +36,4 @@ export function paymentFigures({ cashRevenue, ewalletRevenue, totalRevenue }: Da
 }
 
 /** A figure that did not load or that the user may not see. The reason stands below it. */
-export const untold = (label: string, reason: string | undefined): Figure => [label, '—', reason, 'text-ink-3'];
+export const missingFigure = (label: string, reason: string | undefined): Figure => [label, '—', reason, 'text-ink-3'];

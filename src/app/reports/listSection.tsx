@@ -170,4 +170,4 @@ export const EditAndDelete = ({
 );
 
 /** The dash of an empty cell. The phone leaves the cell blank. */
-export const NothingThere = () => <span className="phone:hidden">—</span>;
+export const EmptyCell = () => <span className="phone:hidden">—</span>;

@@ -1,7 +1,7 @@
-import { formatEffect, formatMoney } from '../../domain/money.ts';
+import { formatMoney, formatWithSign } from '../../domain/money.ts';
 import { countOf } from '../../domain/numbers.ts';
 import type { RemittanceSummary } from '../../domain/register/remittance.ts';
-import type { OrReason } from '../../domain/reports/orReason.ts';
+import type { DataOrReason } from '../../domain/reports/orReason.ts';
 import { NotLoaded } from '../ui/index.ts';
 import type { usePeriodRemittances } from './api.ts';
 import { FigureCard } from './figureCard.tsx';
@@ -11,7 +11,7 @@ export function RemittanceCard({
   summary,
   query: { error, refetch },
 }: {
-  summary: OrReason<RemittanceSummary> | undefined;
+  summary: DataOrReason<RemittanceSummary> | undefined;
   query: ReturnType<typeof usePeriodRemittances>;
 }) {
   if (typeof summary !== 'object') {
@@ -24,9 +24,14 @@ export function RemittanceCard({
       note={`${countOf(count, 'txn')} · ${sent} sent / ${received} received`}
       figures={[
         ['Fees Earned', formatMoney(fees), 'Service fees collected', 'text-amber'],
-        ['Cash Drawer Effect', formatEffect(cash), 'Net cash change', cash >= 0 ? 'text-good' : 'text-danger'],
+        ['Cash Drawer Effect', formatWithSign(cash), 'Net cash change', cash >= 0 ? 'text-good' : 'text-danger'],
         ['Principal Volume', formatMoney(principal), 'Total send / receive'],
-        ['E-Wallet Effect', formatEffect(ewallet), 'Net e-wallet change', ewallet >= 0 ? 'text-amber' : 'text-danger'],
+        [
+          'E-Wallet Effect',
+          formatWithSign(ewallet),
+          'Net e-wallet change',
+          ewallet >= 0 ? 'text-amber' : 'text-danger',
+        ],
       ]}
     />
   );

@@ -1,6 +1,6 @@
 import { type ComponentProps, useState } from 'react';
 import type { DashboardMetrics } from '../../domain/reports/dashboard.ts';
-import { isNothingTaken, takingsByDay, takingsByHour } from '../../domain/reports/takings.ts';
+import { hasNoTakings, takingsByDay, takingsByHour } from '../../domain/reports/takings.ts';
 import type { PaidPart } from '../../domain/sales/orders.ts';
 import { Card, Chart, ChartForm, type ChartKind, Empty, Legend } from '../ui/index.ts';
 
@@ -40,7 +40,7 @@ export function RevenueCard({
         </>
       }
     >
-      {isNothingTaken(takings) ? (
+      {hasNoTakings(takings) ? (
         <Empty title="No sales data for this period" />
       ) : (
         <div className="pt-3">

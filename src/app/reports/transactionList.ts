@@ -1,7 +1,7 @@
 import { isFiltered, type TransactionFilter } from '../../domain/reports/transactions.ts';
 import type { PaidPart } from '../../domain/sales/orders.ts';
-import { choicesOf, pageOf, useChosenPage, useSettled } from '../ui/index.ts';
-import { type DashboardFilter, useTransactions, withoutNow } from './api.ts';
+import { choicesOf, pageOf, useChosenPage, useDebounced } from '../ui/index.ts';
+import { type DashboardFilter, keyWithoutShiftEnd, useTransactions } from './api.ts';
 import { ROWS_PER_PAGE } from './listSection.tsx';
 
 /** The sales behind the figures, one page at a time. They are read once somebody opens or filters the list. */
@@ -17,8 +17,8 @@ export function useTransactionList({
   /** The number of sales according to the figures, which load before the list. */
   sold: number | undefined;
 }) {
-  const search = useSettled(filter.search.trim());
-  const [page, onPage] = useChosenPage(withoutNow([period, filter]));
+  const search = useDebounced(filter.search.trim());
+  const [page, onPage] = useChosenPage(keyWithoutShiftEnd([period, filter]));
   const query = useTransactions(
     { period, filter: { ...filter, search }, skip: (page - 1) * ROWS_PER_PAGE, most: ROWS_PER_PAGE },
     isOpen || isFiltered(filter),

@@ -38,7 +38,7 @@ export const refundOrder = (id: number, request: RefundRequest) =>
 export const voidOrder = (id: number, request: VoidRequest) => post<Order>(`/api/orders/${id}/void`, request);
 export const recordReprint = (id: number) => post(`/api/orders/${id}/reprint`);
 /** Gives a sale the next invoice number of this till. A sale that already has a number keeps it. */
-export const numberInvoice = (orderId: number, receiptTemplate: InvoiceTemplate) =>
+export const issueInvoiceNumber = (orderId: number, receiptTemplate: InvoiceTemplate) =>
   post<InvoiceStamp>(`/api/orders/${orderId}/invoice`, { receiptTemplate });
 
 export interface OrderFilter {

@@ -3,7 +3,7 @@ import { Fragment, lazy, type ReactNode, Suspense, useEffect, useRef, useState }
 import { Link, useLocation } from 'wouter';
 import { shopFormat } from '../../domain/dates.ts';
 import { maySell } from '../../domain/people.ts';
-import { useShortBarcodes } from '../catalog/api.ts';
+import { useShortBarcodeScans } from '../catalog/api.ts';
 import { useRegisterGate } from '../register/gate.ts';
 import type { Screen } from '../screens.ts';
 import { useSettings } from '../store/api.ts';
@@ -27,7 +27,7 @@ import { useMenu } from './menu.ts';
 import { fetchUntilThere } from './missedScripts.ts';
 import { NewVersionPill } from './newVersion.tsx';
 import { NotificationBell } from './notifications.tsx';
-import { PriceCheck } from './priceCheck.tsx';
+import { PriceCheckShortcut } from './priceCheck.tsx';
 import { useScheduleLock } from './scheduleLock.ts';
 import { ThemePicker } from './themePicker.tsx';
 import { TopButton } from './topButton.tsx';
@@ -53,7 +53,7 @@ export function AppLayout({ children }: { children: ReactNode }) {
   useScheduleLock();
   // Load the settings early, because they have the currency symbol for all amounts.
   useSettings();
-  useShortBarcodes();
+  useShortBarcodeScans();
   useEffect(fetchOutlines, []);
 
   return (
@@ -112,7 +112,7 @@ export function AppLayout({ children }: { children: ReactNode }) {
       <main className="isolate min-h-0 flex-1">{children}</main>
       <Suspense>{isPhone && <MobileNativePickerSheet />}</Suspense>
       <FloatingScanButton />
-      <PriceCheck path={path} />
+      <PriceCheckShortcut path={path} />
       {account && !account.hasSeenWelcome && (
         <Suspense>
           <WelcomeTour me={account} />

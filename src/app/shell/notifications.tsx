@@ -2,7 +2,12 @@ import { useQuery } from '@tanstack/react-query';
 import { Bell, X } from 'lucide-react';
 import { useState } from 'react';
 import { useLocation } from 'wouter';
-import { cleared, type Dismissals, type NotificationItem, notCleared } from '../../domain/reports/reminders.ts';
+import {
+  clearReminders,
+  type Dismissals,
+  type NotificationItem,
+  withoutCleared,
+} from '../../domain/reports/reminders.ts';
 import { apiErrorMessage, Button, cx, Dialog, ErrorLine, Popover } from '../ui/index.ts';
 import { ApiError, get } from './api.ts';
 import { useMenu } from './menu.ts';
@@ -24,7 +29,7 @@ export function useReminders() {
   const data = all.filter(({ link }) => menu.some(({ path }) => path === link));
   const [dismissals, setDismissals] = useState(readDismissedNotifications);
   return {
-    items: notCleared(data, dismissals),
+    items: withoutCleared(data, dismissals),
     /** The text for an empty list. */
     nothing: data.length
       ? 'All caught up — cleared reminders return if they become overdue.'
@@ -32,7 +37,7 @@ export function useReminders() {
     error: all.length ? null : error,
     clear(items: readonly NotificationItem[]) {
       // Another tab may have cleared some, too.
-      const changed = cleared(items, { ...dismissals, ...readDismissedNotifications() });
+      const changed = clearReminders(items, { ...dismissals, ...readDismissedNotifications() });
       setDismissals(changed);
       writeDismissedNotifications(changed);
     },

@@ -5,7 +5,7 @@ import { Opened } from './notThereYet.tsx';
 const CheckPriceModal = lazy(() => fetchUntilThere(() => import('../catalog/checkPrice.tsx')));
 
 /** Opens the price check with F8 on every screen but the till, which handles this key itself. */
-export function PriceCheck({ path }: { path: string }) {
+export function PriceCheckShortcut({ path }: { path: string }) {
   const [open, setOpen] = useState(false);
   const close = () => setOpen(false);
   const isTill = path === '/';

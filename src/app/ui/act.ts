@@ -1,7 +1,7 @@
 import { useCallback, useRef, useState } from 'react';
 import { randomId } from '../../domain/randomId.ts';
 import { refusalMessage } from './errors.ts';
-import { announce, toastsSaid } from './toast.tsx';
+import { announce, toastCount } from './toast.tsx';
 
 /**
  * Runs the action of a control, one at a time, and keeps the reason of a refusal. Screen readers announce when the
@@ -28,14 +28,14 @@ export function useAct(
   async function act<T>(task: (syncId: string) => Promise<T>, otherwise?: string): Promise<T | undefined> {
     if (isBusy) return undefined;
     const outcome = outcomeOf(name ?? nameOfPressed());
-    const [said, refused] = [toastsSaid(), refusals];
+    const [said, refused] = [toastCount(), refusals];
     setBusy(true);
     setError('');
     try {
       syncId.current ||= randomId();
       const answer = await task(syncId.current);
       syncId.current = '';
-      if (answer !== false && said === toastsSaid() && refused === refusals) announce(outcome);
+      if (answer !== false && said === toastCount() && refused === refusals) announce(outcome);
       return answer;
     } catch (reason) {
       refusals++;

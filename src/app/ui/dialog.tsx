@@ -3,7 +3,7 @@ import { type ComponentProps, type KeyboardEvent, type ReactNode, useEffect, use
 import { cx, look } from './classes.ts';
 import { holdFocus } from './focus.ts';
 import { isConfirming } from './keys.ts';
-import { type Obstacle, Reasons, useObstacle, useReasonLine } from './obstacle.ts';
+import { type Obstacle, ReasonLineContext, useObstacle, useReasonLine } from './obstacle.ts';
 import { isPhoneLayout } from './phone.ts';
 import { DOUBLE_CLICK_MS, useSecondClickOverlooked } from './secondClick.ts';
 import { ErrorLine, Text } from './text.tsx';
@@ -109,7 +109,7 @@ export function Dialog({
               giveFocusBack();
             }}
           >
-            <Reasons value={reasonLine}>
+            <ReasonLineContext value={reasonLine}>
               <div className={look.dialogHead}>
                 {before}
                 <div className="min-w-0">
@@ -130,7 +130,7 @@ export function Dialog({
                 </div>
               )}
               {foot && <div className={look.dialogFoot}>{foot}</div>}
-            </Reasons>
+            </ReasonLineContext>
           </Radix.Content>
         </Radix.Overlay>
       </Radix.Portal>

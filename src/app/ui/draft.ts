@@ -1,5 +1,5 @@
 import { useMemo, useState } from 'react';
-import { isSame, merged } from '../../domain/merging.ts';
+import { isSame, mergeChanges } from '../../domain/merging.ts';
 
 /** The contents of a form: the saved record with the typed changes on top. */
 export interface Draft<Values extends object> {
@@ -99,7 +99,8 @@ export function laidOver<Values extends object>(saved: Values, typed: Typed<Valu
   const values = { ...saved };
   for (const key of keysOf(typed)) {
     const field = typed[key];
-    if (field) values[key] = field.now instanceof Object ? merged(field.before, field.now, saved[key]) : field.now;
+    if (field)
+      values[key] = field.now instanceof Object ? mergeChanges(field.before, field.now, saved[key]) : field.now;
   }
   return values;
 }
@@ -117,7 +118,7 @@ export function changesToSend<Values extends object, Sent extends object>(
   const [was, mine, latest] = [sent(before), { ...sent(laidOver(saved, typed)) }, sent(saved)];
   // The request may have a list where the form has a text, so merge lists of the request.
   for (const key of keysOf(mine)) {
-    if (Array.isArray(mine[key])) mine[key] = merged(was[key], mine[key], latest[key]);
+    if (Array.isArray(mine[key])) mine[key] = mergeChanges(was[key], mine[key], latest[key]);
   }
   return differences(latest, mine);
 }

@@ -254,7 +254,7 @@ function completeYear(date: HTMLInputElement) {
  * Refuses a half-typed date. The page reads it as an empty field, and would save no date. Native forms refuse it
  * automatically.
  */
-export function refuseHalfTyped(box: HTMLElement | null) {
+export function refuseHalfTypedDates(box: HTMLElement | null) {
   const dates = box?.querySelectorAll<HTMLInputElement>('input[type="date"]') ?? [];
   const halfTyped = [...dates].find(({ validity }) => validity.badInput);
   if (!halfTyped) return;

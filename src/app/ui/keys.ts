@@ -38,9 +38,9 @@ export function isConfirming(event: KeyboardEvent): boolean {
  * Handles Enter and Escape in a part of a dialog that is saved separately, so that the dialog ignores them. With
  * `onEscape` the part also needs the attribute `data-takes-escape`.
  *
- *     <div onKeyDown={ownKeys({ onEnter: isChanged && save })}>
+ *     <div onKeyDown={partKeyHandler({ onEnter: isChanged && save })}>
  */
-export const ownKeys =
+export const partKeyHandler =
   ({ onEnter, onEscape }: { onEnter: false | (() => unknown); onEscape?: () => void }) =>
   (event: React.KeyboardEvent) => {
     const isFree = !event.defaultPrevented && isConfirming(event.nativeEvent);
@@ -60,14 +60,14 @@ export function useGlobalSearch(field: RefObject<HTMLInputElement | null>, off =
     // Only a space presses a button. Other keys must start a search, because a closed dialog returns the focus to its
     // button.
     if (target && key === ' ' && isOneOf(target, 'button')) return;
-    if (isUnderDialog()) return;
+    if (isDialogOpen()) return;
     field.current?.focus();
     field.current?.select();
   });
 }
 
 /** A dialog lies over the page: keys and scans are not for what is below it. */
-export const isUnderDialog = (): boolean => document.querySelector('.modal-overlay') !== null;
+export const isDialogOpen = (): boolean => document.querySelector('.modal-overlay') !== null;
 
 function isOneOf(target: EventTarget, selector: string): boolean {
   return target instanceof HTMLElement && (target.matches(selector) || target.isContentEditable);

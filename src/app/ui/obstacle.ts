@@ -11,13 +11,13 @@ export interface ReasonLine {
   takeBack(reason: string): void;
 }
 
-export const Reasons = createContext<ReasonLine>({ tell: toast, takeBack() {} });
+export const ReasonLineContext = createContext<ReasonLine>({ tell: toast, takeBack() {} });
 
 /**
  * Returns a function that shows the obstacle; undefined if there is none. The text disappears when the obstacle is
  * gone.
  */
-export function useObstacle(obstacle: Obstacle, line = useContext(Reasons)): (() => void) | undefined {
+export function useObstacle(obstacle: Obstacle, line = useContext(ReasonLineContext)): (() => void) | undefined {
   const { tell, takeBack } = line;
   useEffect(() => {
     if (obstacle) return () => takeBack(obstacle);

@@ -13,7 +13,7 @@ import { findChoices, indexChoices } from '../../domain/choices.ts';
 import { cx, look } from './classes.ts';
 import { useCombobox } from './combobox.tsx';
 import { Input } from './fields.tsx';
-import { hasScanned, refuseUnknownCode } from './scans.ts';
+import { isEndOfBarcodeScan, refuseUnknownCode } from './scans.ts';
 import { overlookSecondClick } from './secondClick.ts';
 
 /** An entry of the list, such as a person or a product. */
@@ -331,7 +331,7 @@ function PickList<Item>({
       const now = searched === text ? found : findChoices(index, searched);
       const [scanned] = index.withCode(searched);
       // Do not search for an unknown scan: it may be a part of another barcode.
-      const isUnknown = !scanned && hasScanned(event.nativeEvent, searched);
+      const isUnknown = !scanned && isEndOfBarcodeScan(event.nativeEvent, searched);
       const taken = scanned ?? now[searched === text ? at : searched ? 0 : -1];
       if (isUnknown) {
         refuseUnknownCode(searched);

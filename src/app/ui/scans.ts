@@ -2,7 +2,7 @@ import { useEffect } from 'react';
 import { isLikeBarcode } from '../../domain/catalog/barcodes.ts';
 import { playRefusal } from './refusalSound.ts';
 import { toast } from './toast.tsx';
-import { isTypedInto, setValue, type TypedInto, tellOwner } from './typing.ts';
+import { type FormControl, isFormControl, notifyOwner, setValueSilently } from './typing.ts';
 
 /*
  * A scanner types its code into the field that has the cursor, and ends with Enter or Tab. On every screen a scan leaves
@@ -15,15 +15,15 @@ import { isTypedInto, setValue, type TypedInto, tellOwner } from './typing.ts';
  */
 
 /** How a screen handles the scans that no field takes. */
-export interface ScanTaker {
+export interface ScanHandler {
   /** Whether a code is meant for the screen, even while a text field has the cursor. */
   wants(code: string): boolean;
   take(code: string): void;
 }
 
-let taker: ScanTaker | undefined;
+let taker: ScanHandler | undefined;
 
-export function useScans(next: ScanTaker) {
+export function useScans(next: ScanHandler) {
   useEffect(() => {
     taker = next;
     return () => {
@@ -45,7 +45,7 @@ export const refuseUnknownCode = (code: string) => refuseScan(`No product found 
 let shortBarcodes: ReadonlySet<string> = new Set();
 
 /** Sets the shop's short barcodes. Their length doesn't distinguish them from typed numbers. */
-export function knowShortBarcodes(codes: readonly string[]) {
+export function setShortBarcodes(codes: readonly string[]) {
   shortBarcodes = new Set(codes.map(asCode));
 }
 
@@ -59,7 +59,7 @@ const MOST_BETWEEN_KEYS_MS = 100;
  * The shortest time between typing and a scan: nobody moves a hand from the keys to the scanner faster. An interrupted
  * radio link is also back within this time.
  */
-export const LEAST_BEFORE_SCAN_MS = 500;
+export const MIN_PAUSE_BEFORE_SCAN_MS = 500;
 /**
  * The shortest average time between keys that a person types. Faster ones come from a scanner, even in the middle of
  * typing, because it may stand on the counter.
@@ -91,12 +91,12 @@ export function watchScans() {
    */
   const longestPause = () => {
     const isByScanner = goesOn && !isByHand && lastKey - firstKey < (typed.length - 1) * LEAST_BY_HAND_MS;
-    return isByScanner ? LEAST_BEFORE_SCAN_MS : MOST_BETWEEN_KEYS_MS;
+    return isByScanner ? MIN_PAUSE_BEFORE_SCAN_MS : MOST_BETWEEN_KEYS_MS;
   };
-  const before = new Map<TypedInto, string>();
+  const before = new Map<FormControl, string>();
   let early: EarlyKey | undefined;
   const remember = ({ target }: Event) => {
-    if (isTypedInto(target) && !before.has(target)) before.set(target, target.value);
+    if (isFormControl(target) && !before.has(target)) before.set(target, target.value);
   };
 
   const onKey = (event: KeyboardEvent) => {
@@ -115,7 +115,7 @@ export function watchScans() {
       if (goesOn && isSoon) isByHand ||= isDown;
       else {
         isByHand = false;
-        isAmidTyping = typed !== '' && pause < LEAST_BEFORE_SCAN_MS;
+        isAmidTyping = typed !== '' && pause < MIN_PAUSE_BEFORE_SCAN_MS;
         early = isAmidTyping && typed.length === 1 ? { key: typed, before: new Map(before) } : undefined;
         typed = '';
         firstKey = timeStamp;
@@ -151,7 +151,7 @@ interface Scan {
   isByHand: boolean;
   isAmidTyping: boolean;
   /** The text that each field had before the scan was typed into it. */
-  before: ReadonlyMap<TypedInto, string>;
+  before: ReadonlyMap<FormControl, string>;
 }
 
 /** A single key that arrived shortly before a scan. */
@@ -185,12 +185,12 @@ function endScan(event: KeyboardEvent, { code, isByHand, isAmidTyping, before }:
   if (place === 'text' && elsewhere.length > 0) place = 'stray';
   if (place === 'typed') return;
 
-  const replaced = (isTypedInto(target) && before.get(target)) || '';
+  const replaced = (isFormControl(target) && before.get(target)) || '';
   scanEnds.set(event, replaced);
   // A Tab leads from one text field to the next, also if a scanner sent it.
   if (place === 'text' && key === 'Tab') return;
   for (const [field, text] of place === 'stray' ? before : elsewhere) write(field, text);
-  if (place === 'field' && isTypedInto(target)) write(target, withCode(target, replaced, code));
+  if (place === 'field' && isFormControl(target)) write(target, withCode(target, replaced, code));
   if (kind === 'scans' && key === 'Enter') return;
   keepFromPage(event);
   if (kind === 'scans') pressEnter(target, replaced);
@@ -247,7 +247,7 @@ function kindOf(target: EventTarget | null): Kind {
 }
 
 /** The field's text after a scan. The barcode replaces a search, but not the quantity before it: "3*". */
-function withCode(field: TypedInto, before: string, code: string): string {
+function withCode(field: FormControl, before: string, code: string): string {
   if (!(field instanceof HTMLTextAreaElement)) return (/^[\d.]+\*/.exec(before)?.[0] ?? '') + code;
   // The whole text was selected, so the scan has replaced it.
   const kept = field.value === code ? '' : before.trim();
@@ -261,7 +261,7 @@ const scanEnds = new WeakMap<Event, string>();
 export const isEndOfScan = (event: Event): boolean => scanEnds.has(event);
 
 /** The text that the field had before the scan that this key ended. */
-export const replacedByScan = (event: Event): string => scanEnds.get(event) ?? '';
+export const textBeforeScan = (event: Event): string => scanEnds.get(event) ?? '';
 
 const amidScan = new WeakSet<Event>();
 
@@ -269,7 +269,8 @@ const amidScan = new WeakSet<Event>();
 export const isAmidScan = (event: Event): boolean => amidScan.has(event);
 
 /** Whether a key ended the scan of a barcode. A text without a digit was typed by a person in a hurry. */
-export const hasScanned = (event: Event, text: string): boolean => isEndOfScan(event) && /^\S*\d\S*$/.test(text.trim());
+export const isEndOfBarcodeScan = (event: Event, text: string): boolean =>
+  isEndOfScan(event) && /^\S*\d\S*$/.test(text.trim());
 
 function pressEnter(target: EventTarget | null, replaced: string) {
   const enter = new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true });
@@ -278,9 +279,9 @@ function pressEnter(target: EventTarget | null, replaced: string) {
 }
 
 /** Sets the text of a field, and notifies the field's owner if it has changed. */
-function write(field: TypedInto, text: string) {
+function write(field: FormControl, text: string) {
   const isNews = field.value !== text;
   // A half-typed date reads as empty, but its digits still have to be cleared.
-  setValue(field, text);
-  if (isNews) tellOwner(field);
+  setValueSilently(field, text);
+  if (isNews) notifyOwner(field);
 }

@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react';
 const PAUSE_MS = 200;
 
 /** Debounces a value by 200 ms. For server searches and slow filters. */
-export function useSettled<Typed extends string | object | undefined>(typed: Typed): Typed {
+export function useDebounced<Typed extends string | object | undefined>(typed: Typed): Typed {
   const [settled, setSettled] = useState(typed);
   useEffect(() => {
     const waiting = setTimeout(() => setSettled(typed), PAUSE_MS);

@@ -6,7 +6,7 @@ import { apiErrorMessage } from './errors.ts';
 import { ErrorLine, Notice, Text } from './text.tsx';
 
 /** The part of a `useQuery` result that is needed to show it. */
-interface Asked<Data> {
+interface QueryState<Data> {
   data: Data | undefined;
   error: unknown;
   refetch: () => unknown;
@@ -26,7 +26,7 @@ export function Loaded<Data>({
   loading = <Loading />,
   children,
 }: {
-  query: Asked<Data>;
+  query: QueryState<Data>;
   /** The title of the failure. */
   failed: string;
   loading?: ReactNode;

@@ -33,7 +33,7 @@ export function announce(text: string) {
 }
 
 /** The number of toasts so far. It tells whether an action has shown its own message. */
-export const toastsSaid = () => toasts;
+export const toastCount = () => toasts;
 
 const PAUSE_MS = 400;
 const LONG_MS = 5000;

@@ -1,9 +1,9 @@
 import { type KeyboardEvent, useEffect, useRef } from 'react';
 import { useLatest } from './latest.ts';
-import { LEAST_BEFORE_SCAN_MS } from './scans.ts';
+import { MIN_PAUSE_BEFORE_SCAN_MS } from './scans.ts';
 
 /**
- * Calls `tell` when somebody who types into a date or a list pauses, and with `isDone` when they press Enter or leave
+ * Calls `tell` when somebody who types into a date or a list pauses, and with `isSearchHandled` when they press Enter or leave
  * the field. The field's owner gets no value before, because a scanner may be typing: `watchScans` removes its text at
  * the end.
  */
@@ -24,7 +24,7 @@ export function useTypedChoice(tell: (isDone: boolean) => void) {
     onKeyDownCapture({ key, currentTarget }: KeyboardEvent<HTMLElement>) {
       if (key.length === 1) {
         clearTimeout(typing.current);
-        typing.current = setTimeout(end, LEAST_BEFORE_SCAN_MS, false);
+        typing.current = setTimeout(end, MIN_PAUSE_BEFORE_SCAN_MS, false);
       } else if (key === 'Enter' && currentTarget instanceof HTMLInputElement) {
         // Firefox accepts a year of two digits only when the field loses the focus.
         currentTarget.blur();

@@ -1,24 +1,24 @@
-export type TypedInto = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
+export type FormControl = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
 
-export function isTypedInto(target: EventTarget | null): target is TypedInto {
+export function isFormControl(target: EventTarget | null): target is FormControl {
   return (
     target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement || target instanceof HTMLSelectElement
   );
 }
 
 /** Sets the value of a field as if a person had typed or chosen it. */
-export function setNativeInputValue(field: TypedInto, value: string) {
-  setValue(field, value);
-  tellOwner(field);
+export function setNativeInputValue(field: FormControl, value: string) {
+  setValueSilently(field, value);
+  notifyOwner(field);
 }
 
 /**
  * Sets a value by the browser's own setter. React ignores changes that are made by the setter it puts on each field.
  */
-export const setValue = (field: TypedInto, value: string) =>
+export const setValueSilently = (field: FormControl, value: string) =>
   Reflect.set(Object.getPrototypeOf(field), 'value', value, field);
 
-export function tellOwner(field: TypedInto) {
+export function notifyOwner(field: FormControl) {
   for (const type of ['input', 'change']) field.dispatchEvent(new Event(type, { bubbles: true }));
 }
 

@@ -8,7 +8,7 @@ import { openTestDatabase } from '../testing/testDatabase.ts';
 import { storeArriving } from './arriving.ts';
 import type { ArrivingRecord } from './arrivingRows.ts';
 import { parentsOf } from './parents.ts';
-import { factsOf, ONBOARD_STEPS, PUSHED_TABLES } from './steps.ts';
+import { ONBOARD_STEPS, PUSHED_TABLES, syncRulesOf } from './steps.ts';
 
 const {
   branchesTable,
@@ -153,7 +153,7 @@ test('every unique index has a rule for two devices that give the same value', a
     const table = PUSHED_TABLES.get(String(name));
     const [, columns = ''] = /\((?:orvek_account_id(?:, )?)?(.*?)\)(?: WHERE .*)?$/.exec(String(text))!;
     if (!table || columns === 'sync_id') return [];
-    const { sameBy, onlyOneHas = {} } = factsOf(table);
+    const { sameBy, onlyOneHas = {} } = syncRulesOf(table);
     const renamed = Object.keys(onlyOneHas).map((field) => getTableColumns(table)[field]!.name);
     const isSettled = sameBy?.join(', ') === columns || renamed.includes(columns.replace(/^lower\((.*)\)$/, '$1'));
     return isSettled ? [] : `${name}: ${columns}`;

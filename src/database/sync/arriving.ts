@@ -1,17 +1,17 @@
 import { getTableColumns, getTableName, is, SQL } from 'drizzle-orm';
 import type { SQLiteColumn, SQLiteTable } from 'drizzle-orm/sqlite-core';
 import { CONSTRAINT_VIOLATED, DatabaseError, type Statements } from '../database.ts';
-import { hasRoomBehind, isIdOf, nextRowIds } from '../rowIds.ts';
+import { hasIdsLeftAfter, isIdOf, nextRowIds } from '../rowIds.ts';
 import {
   type ArrivingRecord,
   type ArrivingRow,
-  arrivingRows,
+  arrivingRowsSql,
   jsonOf,
+  readRecordTime,
   type StoredValue,
-  timeIn,
 } from './arrivingRows.ts';
 import { settleClash } from './clashes.ts';
-import { type Arrival, findKnown, isRowId, nameParents, rememberIds, STORE_SERVER } from './knownRows.ts';
+import { type Arrival, isRowId, rememberIds, STORE_SERVER, setKnownIds, setParentIds } from './knownRows.ts';
 
 export interface ArrivalRules {
   /** Leaves rows that are here already as they are. */
@@ -22,7 +22,7 @@ export interface ArrivalRules {
   objection?: (record: ArrivingRecord, id: number | undefined) => Promise<string | undefined>;
 }
 
-export interface Arrived {
+export interface RowOutcome {
   outcome: 'inserted' | 'updated' | 'unchanged' | 'passedOver' | 'refused';
   /** The id of the row in this database. */
   id?: number;
@@ -43,18 +43,18 @@ export async function storeArriving(
   records: readonly ArrivingRecord[],
   arrival: Arrival,
   { keepKnown = false, onlyWhenNew = [], objection }: ArrivalRules = {},
-): Promise<Arrived[]> {
+): Promise<RowOutcome[]> {
   const rows = records.map(rowReader(table, arrival));
-  await nameParents(tx, table, rows, arrival);
+  await setParentIds(tx, table, rows, arrival);
   const named = rows.filter(({ error }) => !error);
-  await findKnown(tx, table, named, arrival);
+  await setKnownIds(tx, table, named, arrival);
   if (objection) for (const row of named) row.objection = await objection(row.record, row.values.id);
   const wanted = named.filter((row) => !row.objection);
   const [known, unknown] = [wanted.filter(({ values }) => values.id), wanted.filter(({ values }) => !values.id)];
   if (!keepKnown) await updateRows(tx, table, known, arrival, onlyWhenNew);
   await insertRows(tx, table, unknown, arrival);
   await rememberIds(tx, table, named, arrival);
-  return rows.map(({ values: { id }, outcome, objection, error }): Arrived => {
+  return rows.map(({ values: { id }, outcome, objection, error }): RowOutcome => {
     if (error) return { outcome: 'refused', error };
     return objection ? { outcome: 'passedOver', id, error: objection } : { outcome: outcome ?? 'unchanged', id };
   });
@@ -80,7 +80,7 @@ function storedValue({ dataType }: SQLiteColumn, value: unknown): StoredValue | 
   if (value === null) return null;
   switch (dataType) {
     case 'date':
-      return timeIn(value);
+      return readRecordTime(value);
     case 'boolean':
       return value ? 1 : 0;
     case 'json':
@@ -116,7 +116,7 @@ async function insertRows(
     const mayStay =
       isRowId(id) &&
       !takenIds.has(id) &&
-      (sender === STORE_SERVER || isIdOf(sender, id) || (keepsIds && hasRoomBehind(id)));
+      (sender === STORE_SERVER || isIdOf(sender, id) || (keepsIds && hasIdsLeftAfter(id)));
     if (mayStay) row.values.id = id;
     else renumbered.push(row);
   }
@@ -127,7 +127,7 @@ async function insertRows(
   const columns = Object.values(getTableColumns(table)).map((column) => `"${column.name}"`);
   await storeTogether(tx, table, rows, arrival, async (together) => {
     const insert = `INSERT INTO "${name}" (${columns}) SELECT ${columns} FROM arriving`;
-    await tx.run(`${arrivingRows(table)} ${insert}`, [jsonOf(table, together)]);
+    await tx.run(`${arrivingRowsSql(table)} ${insert}`, [jsonOf(table, together)]);
     for (const row of together) row.outcome = 'inserted';
   });
 }
@@ -179,7 +179,7 @@ async function updateColumns(
     names.map((column) => `t."${column}" IS NOT arriving."${column}"`).join(' OR ') || '0';
   // A row of which only `updated_at` differs is updated, but not reported as changed.
   const differing = await tx.all(
-    `${arrivingRows(table)} SELECT t.id, ${differs(columns.filter((column) => column !== 'updated_at'))}
+    `${arrivingRowsSql(table)} SELECT t.id, ${differs(columns.filter((column) => column !== 'updated_at'))}
      FROM arriving CROSS JOIN "${name}" t ON t.id = arriving.id WHERE ${differs(columns)}`,
     [jsonOf(table, rows)],
   );
@@ -188,7 +188,7 @@ async function updateColumns(
   if (changed.length === 0) return;
   const update = (names: readonly string[]) =>
     tx.run(
-      `${arrivingRows(table)} UPDATE "${name}" AS t SET ${names.map((column) => `"${column}" = arriving."${column}"`)}
+      `${arrivingRowsSql(table)} UPDATE "${name}" AS t SET ${names.map((column) => `"${column}" = arriving."${column}"`)}
        FROM arriving WHERE t.id = arriving.id AND (${differs(names)})`,
       [jsonOf(table, changed)],
     );

@@ -18,7 +18,7 @@ export interface ArrivingRow {
 export type StoredValue = string | number | null;
 
 /** SQL: the rows of `jsonOf`, which are parameter 1, as a table "arriving" with the columns of the stored table. */
-export function arrivingRows(table: SQLiteTable): string {
+export function arrivingRowsSql(table: SQLiteTable): string {
   const columns = Object.values(getTableColumns(table)).map(({ name }, at) => `value ->> ${at} AS "${name}"`);
   return `WITH sent AS MATERIALIZED (SELECT key, value FROM json_each(?1)),
     arriving AS (SELECT key AS place, ${columns} FROM sent)`;
@@ -34,7 +34,7 @@ const FIRST = Date.parse('0001-01-02T00:00Z');
 const LAST = Date.parse('9999-12-31T15:59Z');
 
 /** Reads the instant in a field of a sent record, as milliseconds. Null if there is none. */
-export function timeIn(value: unknown): number | null {
+export function readRecordTime(value: unknown): number | null {
   const time = new Date(typeof value === 'string' ? value : Number(value ?? Number.NaN)).getTime();
   return time >= FIRST && time <= LAST ? time : null;
 }

@@ -1,5 +1,12 @@
 import { addDays, formatLocalDate, instantOn } from '../dates.ts';
-import { DAY, type DayShifts, endOfShifts, manilaMinuteOfDay, shiftWorked, startOfShifts } from './shifts.ts';
+import {
+  type DayShifts,
+  endOfShifts,
+  MINUTES_PER_DAY,
+  manilaMinuteOfDay,
+  shiftWorked,
+  startOfShifts,
+} from './shifts.ts';
 
 /** From one clock-in to its clock-out, in milliseconds. */
 export interface ClockedTime {
@@ -14,7 +21,7 @@ export interface ClockedTime {
 }
 
 /** A clocked time on the day to which it belongs, which may be the day before or after its clock-in. */
-export interface TimeOfDay extends ClockedTime {
+export interface AssignedTime extends ClockedTime {
   /**
    * The clock-in in minutes after the midnight at which `day` begins. 1470 is 00:30 on the next day; a negative one is
    * before `day`.
@@ -28,21 +35,22 @@ const EARLIEST_MINUTES = 120;
  * Finds the day to which a clocked time belongs. A clock-in after midnight within a night shift belongs to the evening
  * before. A clock-in shortly before midnight for a shift that begins around midnight is early for the next day.
  */
-export function onItsDay(time: ClockedTime, shiftsOn: (day: string) => DayShifts): TimeOfDay {
+export function assignToDay(time: ClockedTime, shiftsOn: (day: string) => DayShifts): AssignedTime {
   const minute = manilaMinuteOfDay(time.clockIn);
   const [before, after] = [addDays(time.day, -1), addDays(time.day, 1)];
-  const nextMorning = minute + DAY;
+  const nextMorning = minute + MINUTES_PER_DAY;
   const ofDay = shiftsOn(time.day);
   const endBefore = endOfShifts(shiftsOn(before));
   const start = startOfShifts(ofDay);
-  const isForNext = start + DAY <= endBefore && isEarly(time, start - minute);
-  if (nextMorning < endBefore && !isForNext) return timeOfDay(time, nextMorning, before);
-  const untilNext = startOfShifts(shiftsOn(after)) + DAY - minute;
-  if (minute >= endOfShifts(ofDay) && untilNext <= EARLIEST_MINUTES) return timeOfDay(time, minute - DAY, after);
+  const isForNext = start + MINUTES_PER_DAY <= endBefore && isEarly(time, start - minute);
+  if (nextMorning < endBefore && !isForNext) return assignedTime(time, nextMorning, before);
+  const untilNext = startOfShifts(shiftsOn(after)) + MINUTES_PER_DAY - minute;
+  if (minute >= endOfShifts(ofDay) && untilNext <= EARLIEST_MINUTES)
+    return assignedTime(time, minute - MINUTES_PER_DAY, after);
   // If the evening before was off, somebody who comes after midnight is late for the night shift of this day.
   const first = ofDay.morning ?? ofDay.afternoon;
-  const isLate = first && first.end > DAY && minute <= first.start - DAY / 2;
-  return timeOfDay(time, isLate ? nextMorning : minute);
+  const isLate = first && first.end > MINUTES_PER_DAY && minute <= first.start - MINUTES_PER_DAY / 2;
+  return assignedTime(time, isLate ? nextMorning : minute);
 }
 
 /**
@@ -54,13 +62,17 @@ const isEarly = ({ clockIn, clockOut }: ClockedTime, minutes: number): boolean =
 
 /** Whether a clock-in for these hours can be on the day before or after. */
 export const isNearMidnight = (shifts: DayShifts): boolean =>
-  endOfShifts(shifts) > DAY || startOfShifts(shifts) < EARLIEST_MINUTES;
+  endOfShifts(shifts) > MINUTES_PER_DAY || startOfShifts(shifts) < EARLIEST_MINUTES;
 
 /**
  * Adds the minute of the clock-in. The fields are listed one by one, because spreading the hundred thousand records of
  * a year takes as long as all the rest.
  */
-export function timeOfDay(time: ClockedTime, minute = manilaMinuteOfDay(time.clockIn), day = time.day): TimeOfDay {
+export function assignedTime(
+  time: ClockedTime,
+  minute = manilaMinuteOfDay(time.clockIn),
+  day = time.day,
+): AssignedTime {
   const { clockIn, clockOut, durationMinutes, branchId } = time;
   return { day, clockIn, clockOut, durationMinutes, branchId, minute };
 }
@@ -69,7 +81,7 @@ export function timeOfDay(time: ClockedTime, minute = manilaMinuteOfDay(time.clo
  * The scheduled end of the part of the day for which somebody clocked in, in milliseconds; null outside the schedule.
  */
 export function scheduledEnd(time: ClockedTime, shiftsOn: (day: string) => DayShifts): number | null {
-  const { day, minute } = onItsDay(time, shiftsOn);
+  const { day, minute } = assignToDay(time, shiftsOn);
   const shift = shiftWorked(shiftsOn(day), minute);
   return shift && shift.end > minute ? timeOn(day, shift.end) : null;
 }
@@ -89,7 +101,7 @@ function latestEnd(clockIn: number, shiftsOn: (day: string) => DayShifts): numbe
 /** The duty for which somebody came then: its day, and its end in milliseconds. */
 function dutyOf(clockIn: number, shiftsOn: (day: string) => DayShifts): { day: string; end: number } {
   const time = { day: formatLocalDate(clockIn), clockIn, clockOut: null, durationMinutes: null, branchId: null };
-  const { day } = onItsDay(time, shiftsOn);
+  const { day } = assignToDay(time, shiftsOn);
   return { day, end: timeOn(day, endOfShifts(shiftsOn(day))) };
 }
 
@@ -99,7 +111,7 @@ const timeOn = (day: string, minute: number): number => instantOn(day).getTime()
  * The clock-out time for somebody who has left the job without clocking out, in milliseconds. Null while they may still
  * be at work. The last day that is entered for them doesn't matter, because it may be weeks later.
  */
-export function leftAt(clockIn: number, shiftsOn: (day: string) => DayShifts, now: number): number | null {
+export function assumedClockOut(clockIn: number, shiftsOn: (day: string) => DayShifts, now: number): number | null {
   const end = latestEnd(clockIn, shiftsOn);
   return end <= now ? end : null;
 }
@@ -108,7 +120,7 @@ export function leftAt(clockIn: number, shiftsOn: (day: string) => DayShifts, no
  * Whether a clocked time is so long that somebody seems to have forgotten to clock out. An hour more than usual is
  * fine, because a guard may wait for the next one.
  */
-export function isTooLong(
+export function isClockOutForgotten(
   { clockIn, clockOut }: Pick<ClockedTime, 'clockIn' | 'clockOut'>,
   shiftsOn: (day: string) => DayShifts,
   now: number,
@@ -121,7 +133,7 @@ export function isTooLong(
  * Whether a scan seems to be a late clock-out and not the arrival for the next duty: it is nearer to the end of the
  * last duty than to the start of the next.
  */
-export function isRelievedLate(clockIn: number, clockOut: number, shiftsOn: (day: string) => DayShifts): boolean {
+export function isLateClockOut(clockIn: number, clockOut: number, shiftsOn: (day: string) => DayShifts): boolean {
   const { day, end } = dutyOf(clockIn, shiftsOn);
   const tomorrow = addDays(day, 1);
   const next = timeOn(tomorrow, startOfShifts(shiftsOn(tomorrow)));

@@ -48,7 +48,7 @@ function describeArrival(
 }
 
 /** Whether somebody is a few minutes late, but still greeted as on time. */
-export const isLateOnTime = (lateBy: number | null): boolean =>
+export const isSlightlyLate = (lateBy: number | null): boolean =>
   lateBy !== null && lateBy > 0 && lateBy <= ON_TIME_MINUTES;
 
 /** The heading above the reason why a scan was refused. `status` is that of the response, if there was one. */

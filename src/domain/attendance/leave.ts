@@ -1,5 +1,5 @@
 import { calendarAt, formatLocalDate, startOfDay } from '../dates.ts';
-import { hundredths } from '../numbers.ts';
+import { roundToHundredths } from '../numbers.ts';
 
 export const MAX_LEAVE_NOTE = 500;
 
@@ -53,8 +53,8 @@ export function leaveBalance(userId: number, start: Date | null, ledger: number,
   return {
     userId,
     autoAccrued,
-    ledgerTotal: hundredths(ledger),
-    balance: hundredths(autoAccrued + ledger),
+    ledgerTotal: roundToHundredths(ledger),
+    balance: roundToHundredths(autoAccrued + ledger),
     eligibleSince: start && monthsLater(start, minServiceMonths),
   };
 }

@@ -1,8 +1,8 @@
 import { calendarAt, formatLocalDate, startOfDay } from '../dates.ts';
-import type { Arrival } from '../payroll/arrivals.ts';
+import type { Punctuality } from '../payroll/arrivals.ts';
 
 /** A time record, from a clock-in to its clock-out. `due` and `lateBy` are only sent for people who are on duty. */
-export interface AttendanceRecord extends Partial<Arrival> {
+export interface AttendanceRecord extends Partial<Punctuality> {
   id: number;
   syncId: string;
   userId: number;
@@ -76,12 +76,12 @@ export const durationMinutes = (clockIn: number, clockOut: number): number =>
 const AUTO_MERGED = 'Auto-merged at clock-out: another open clock-in existed for this staff (cross-device race).';
 
 /** The end of the older of two clock-ins that two devices opened for one person; times in milliseconds. */
-export function endForNewer({ clockIn, notes }: { clockIn: number; notes: string | null }, clockOut: number) {
+export function endAsMerged({ clockIn, notes }: { clockIn: number; notes: string | null }, clockOut: number) {
   return { clockOut, durationMinutes: durationMinutes(clockIn, clockOut), notes: appendNote(notes, AUTO_MERGED) };
 }
 
 /** Removes the note about an automatic end, once the real clock-out is known. */
-export const withoutMerge = (notes: string | null): string | null =>
+export const withoutMergeNote = (notes: string | null): string | null =>
   notes?.replace(`\n${AUTO_MERGED}`, '').replace(AUTO_MERGED, '') || null;
 
 const appendNote = (notes: string | null, line: string) => (notes?.trim() ? `${notes.trim()}\n${line}` : line);

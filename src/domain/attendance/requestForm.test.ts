@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { draftOf, missingIn, NO_DETAILS, overtimeHours, type RequestDraft, requestBody } from './requestForm.ts';
+import { draftOf, NO_DETAILS, overtimeHours, type RequestDraft, requestBody, requestObstacle } from './requestForm.ts';
 import type { AttendanceRequest } from './requests.ts';
 import { requestDetailsText } from './requestTexts.ts';
 
@@ -22,7 +22,7 @@ test.each<[Partial<RequestDraft>, string | undefined]>([
   [{ type: 'shift_swap', swapWithUserId: 1 }, 'Pick a co-worker'],
   [{ type: 'shift_swap', swapWithUserId: 2 }, "Pick the co-worker's date"],
 ])('with three days of paid leave left, the request %j has this obstacle: %s', (changes, missing) => {
-  expect(missingIn(draft(changes), 3)).toBe(missing);
+  expect(requestObstacle(draft(changes), 3)).toBe(missing);
 });
 
 test('overtime is what goes beyond the schedule', () => {

@@ -2,7 +2,7 @@ import { countOf } from '../numbers.ts';
 import { datesInRange } from '../period.ts';
 import type { AttendanceRequest, LeaveKind, RequestType } from './requests.ts';
 import { isTimeOfDay, type WorkingHours } from './schedules.ts';
-import { DAY, minuteOfDay } from './shifts.ts';
+import { MINUTES_PER_DAY, minuteOfDay } from './shifts.ts';
 
 /** A request as it is typed. */
 export interface RequestDraft extends Record<keyof WorkingHours, string> {
@@ -92,7 +92,7 @@ export const leaveDays = ({ targetDate, endDate }: Pick<RequestDraft, 'targetDat
   datesInRange(targetDate, endDate || targetDate).length;
 
 /** Why a request can't be sent yet. `balance` is the paid leave that is left, if known. */
-export function missingIn(draft: RequestDraft, balance?: number): string | undefined {
+export function requestObstacle(draft: RequestDraft, balance?: number): string | undefined {
   if (!draft.userId) return 'Pick a staff member';
   if (!draft.targetDate) return 'Pick a date';
   switch (draft.type) {
@@ -116,7 +116,7 @@ export function missingIn(draft: RequestDraft, balance?: number): string | undef
 }
 
 /** When a day's work is scheduled to end, in minutes after midnight; 0 when that is not known. */
-export function scheduledEndOf({ morningClockOut, afternoonClockOut }: WorkingHours): number {
+export function endOfWorkingHours({ morningClockOut, afternoonClockOut }: WorkingHours): number {
   return Math.max(minuteOfDay(morningClockOut) ?? 0, minuteOfDay(afternoonClockOut) ?? 0);
 }
 
@@ -128,6 +128,6 @@ const LONGEST_OVERTIME_MINUTES = 720;
  */
 export function overtimeHours(scheduledEnd: number, until: string): string | undefined {
   if (scheduledEnd <= 0 || !isTimeOfDay(until)) return undefined;
-  const minutes = (minuteOfDay(until)! - scheduledEnd + DAY) % DAY;
+  const minutes = (minuteOfDay(until)! - scheduledEnd + MINUTES_PER_DAY) % MINUTES_PER_DAY;
   return minutes > 0 && minutes <= LONGEST_OVERTIME_MINUTES ? (minutes / 60).toFixed(2) : undefined;
 }

@@ -2,7 +2,7 @@ import { sum } from '../numbers.ts';
 import type { WorkingHours } from './schedules.ts';
 
 /** A part of a working day, in minutes after midnight. */
-export interface Shift {
+export interface DayPart {
   start: number;
   end: number;
 }
@@ -26,28 +26,28 @@ const twoDigits = (part: number) => (part < 10 ? `0${part}` : `${part}`);
  * morning, not 18:00.
  */
 export interface DayShifts {
-  morning: Shift | null;
-  afternoon: Shift | null;
+  morning: DayPart | null;
+  afternoon: DayPart | null;
 }
 
 const HOUR = 60;
 /** A day in minutes. */
-export const DAY = 24 * HOUR;
+export const MINUTES_PER_DAY = 24 * HOUR;
 
 export function dayShifts(hours: WorkingHours): DayShifts {
   const { morning, afternoon } = writtenShifts(hours);
   const first = morning && { start: morning.start, end: endAfter(morning) };
   // 22:00 to 02:00 and 02:30 to 06:00 are one night with a break. The second part doesn't begin at 02:30 on the first
   // day.
-  const isSameNight = first && afternoon && first.end > DAY && afternoon.start < morning.start;
-  const later = isSameNight ? DAY : 0;
+  const isSameNight = first && afternoon && first.end > MINUTES_PER_DAY && afternoon.start < morning.start;
+  const later = isSameNight ? MINUTES_PER_DAY : 0;
   return {
     morning: first,
     afternoon: afternoon && { start: afternoon.start + later, end: endAfter(afternoon) + later },
   };
 }
 
-const endAfter = ({ start, end }: Shift) => (end > start ? end : end + DAY);
+const endAfter = ({ start, end }: DayPart) => (end > start ? end : end + MINUTES_PER_DAY);
 
 /**
  * The parts of a day as they were entered: one that runs past midnight ends before it starts. A part without a start or
@@ -60,7 +60,7 @@ function writtenShifts(hours: WorkingHours): DayShifts {
   };
 }
 
-function shift(clockIn: string | null, clockOut: string | null): Shift | null {
+function shift(clockIn: string | null, clockOut: string | null): DayPart | null {
   const [start, end] = [minuteOfDay(clockIn), minuteOfDay(clockOut)];
   return start === null || end === null ? null : { start, end };
 }
@@ -72,7 +72,7 @@ export const startOfShifts = ({ morning, afternoon }: DayShifts): number => (mor
 export const endOfShifts = ({ morning, afternoon }: DayShifts): number =>
   Math.max(morning?.end ?? 0, afternoon?.end ?? 0);
 
-export const shiftMinutesOf = ({ start, end }: Shift): number => end - start;
+export const shiftMinutesOf = ({ start, end }: DayPart): number => end - start;
 
 export function totalShiftMinutesOf({ morning, afternoon }: DayShifts): number {
   return sum([morning, afternoon], (shift) => (shift ? shiftMinutesOf(shift) : 0));
@@ -82,7 +82,7 @@ export function totalShiftMinutesOf({ morning, afternoon }: DayShifts): number {
  * The part of the day for which somebody clocks in. If the day has only one part, a clock-in after its end is outside
  * the schedule (null).
  */
-export function shiftWorked({ morning, afternoon }: DayShifts, minute: number): Shift | null {
+export function shiftWorked({ morning, afternoon }: DayShifts, minute: number): DayPart | null {
   if (morning && afternoon) return minute < morning.end ? morning : afternoon;
   const shift = morning ?? afternoon;
   return shift && minute <= shift.end ? shift : null;
@@ -111,4 +111,5 @@ export function describeShifts(hours: WorkingHours): string | null {
 /** Schedules are in the time of the shop's calendar, wherever the device stands. */
 const MANILA_OFFSET_MINUTES = 480;
 
-export const manilaMinuteOfDay = (time: number): number => (Math.floor(time / 60_000) + MANILA_OFFSET_MINUTES) % DAY;
+export const manilaMinuteOfDay = (time: number): number =>
+  (Math.floor(time / 60_000) + MANILA_OFFSET_MINUTES) % MINUTES_PER_DAY;

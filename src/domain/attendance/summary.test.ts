@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import { laborCostOf, type PaidPerson, summarize } from './summary.ts';
+import { laborCostOf, type SummaryPerson, summarize } from './summary.ts';
 
 const NOW = new Date('2026-12-09T12:00+08:00');
-const person = (id: number, details: Partial<PaidPerson>): PaidPerson => ({
+const person = (id: number, details: Partial<SummaryPerson>): SummaryPerson => ({
   id,
   name: `Staff ${id}`,
   payType: null,

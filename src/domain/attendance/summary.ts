@@ -1,5 +1,5 @@
 import { formatLocalDate } from '../dates.ts';
-import { hundredths, sum } from '../numbers.ts';
+import { roundToHundredths, sum } from '../numbers.ts';
 import { computePayPeriod } from '../payroll/payPeriods.ts';
 import type { PaySchedule, PayType } from '../store/staff.ts';
 import type { AttendanceRecord } from './records.ts';
@@ -38,7 +38,7 @@ interface Days {
   end: string;
 }
 
-export interface PaidPerson {
+export interface SummaryPerson {
   id: number;
   name: string;
   payType: PayType | null;
@@ -47,7 +47,7 @@ export interface PaidPerson {
 }
 
 /** How long somebody worked on one day, including an open record until now. */
-export interface WorkedDay {
+export interface DayMinutes {
   userId: number;
   userName: string;
   day: string;
@@ -55,7 +55,7 @@ export interface WorkedDay {
 }
 
 /** Everybody's current pay period, and the earliest and the latest day of all these periods. */
-export function currentPeriods(staff: readonly PaidPerson[], now: Date) {
+export function currentPeriods(staff: readonly SummaryPerson[], now: Date) {
   const today = formatLocalDate(now);
   const periods = new Map(staff.map(({ id, paySchedule }) => [id, daysOf(paySchedule, now)]));
   const days = [today, ...[...periods.values()].flatMap(({ start, end }) => [start, end])].sort();
@@ -69,8 +69,8 @@ function daysOf(paySchedule: PaySchedule | null, now: Date): Days {
 
 /** Adds up the hours of everybody. `worked` must hold the days from `earliest` to `latest` of `currentPeriods`. */
 export function summarize(
-  staff: readonly PaidPerson[],
-  worked: readonly WorkedDay[],
+  staff: readonly SummaryPerson[],
+  worked: readonly DayMinutes[],
   now: Date,
 ): Pick<AttendanceSummary, 'hoursToday' | 'hoursPeriod' | 'perUserPeriod' | 'uniformPeriod'> {
   const { today, periods, earliest, latest } = currentPeriods(staff, now);
@@ -89,15 +89,15 @@ export function summarize(
   const [first, ...others] = periods.values();
   const isUniform = others.every(({ start, end }) => start === first?.start && end === first.end);
   return {
-    hoursToday: hundredths(sum(workedToday, ({ minutes }) => minutes) / 60),
-    hoursPeriod: hundredths(sum(perUserPeriod, ({ minutes }) => minutes) / 60),
+    hoursToday: roundToHundredths(sum(workedToday, ({ minutes }) => minutes) / 60),
+    hoursPeriod: roundToHundredths(sum(perUserPeriod, ({ minutes }) => minutes) / 60),
     perUserPeriod,
     uniformPeriod: first && isUniform ? first : null,
   };
 }
 
 function staffHours(userId: number, { userName, minutes }: { userName: string; minutes: number }, period?: Days) {
-  const hours = hundredths(minutes / 60);
+  const hours = roundToHundredths(minutes / 60);
   const periodDays = period ? (Date.parse(period.end) - Date.parse(period.start)) / 86_400_000 + 1 : 7;
   const lowHours = hours < (periodDays / 7) * 10;
   const [periodStart, periodEnd] = [period?.start ?? null, period?.end ?? null];
@@ -105,13 +105,13 @@ function staffHours(userId: number, { userName, minutes }: { userName: string; m
 }
 
 /** What today has cost, for all people with a pay rate. It includes people who have left since. */
-export function laborCostOf(today: string, worked: readonly WorkedDay[], paid: readonly PaidPerson[]): number {
+export function laborCostOf(today: string, worked: readonly DayMinutes[], paid: readonly SummaryPerson[]): number {
   const people = new Map(paid.map((person) => [person.id, person]));
   const workedToday = worked.filter(({ day }) => day === today);
-  return hundredths(sum(workedToday, ({ userId, minutes }) => costOfDay(people.get(userId), minutes)));
+  return roundToHundredths(sum(workedToday, ({ userId, minutes }) => costOfDay(people.get(userId), minutes)));
 }
 
-function costOfDay(person: PaidPerson | undefined, minutes: number): number {
+function costOfDay(person: SummaryPerson | undefined, minutes: number): number {
   const rate = Math.max(0, Number(person?.payRate) || 0);
   if (person?.payType === 'hourly') return (minutes / 60) * rate;
   if (person?.payType === 'daily') return rate;

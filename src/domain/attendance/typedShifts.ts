@@ -1,6 +1,6 @@
 import { addDays, instantOn } from '../dates.ts';
 import { isTimeOfDay, type WorkingHours } from './schedules.ts';
-import { DAY, minuteOfDay } from './shifts.ts';
+import { MINUTES_PER_DAY, minuteOfDay } from './shifts.ts';
 
 /** A clock-in and clock-out as they are typed, "HH:MM" or empty. */
 export interface TypedShift {
@@ -50,7 +50,7 @@ const LONGEST_BREAK_MINUTES = 360;
 export function isAfterMidnight(first: TypedShift, second: TypedShift): boolean {
   const [start, end, next] = [first.clockIn, first.clockOut, second.clockIn].map(minuteOfDay);
   if (start == null || end == null || next == null) return false;
-  return next < start && (next - end + DAY) % DAY < LONGEST_BREAK_MINUTES;
+  return next < start && (next - end + MINUTES_PER_DAY) % MINUTES_PER_DAY < LONGEST_BREAK_MINUTES;
 }
 
 /** What is wrong with the typed parts of a day. A second one without a clock-in is left out. */

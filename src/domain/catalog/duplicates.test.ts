@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { goesWithCopies, groupDuplicateProducts, pickDuplicateToKeep } from './duplicates.ts';
+import { groupDuplicateProducts, lostWithDuplicates, pickDuplicateToKeep } from './duplicates.ts';
 import { product } from './products.fixtures.ts';
 
 test('products with the same name form a group, the largest first', () => {
@@ -36,5 +36,5 @@ test.each([
 ])('what is lost by deleting duplicates: %s', (_, copies, lost) => {
   const kept = product('Marker', { stock: 20, barcodes: ['4801234567890'] });
   const products = [kept, ...copies.map((details) => product('marker ', details))];
-  expect(goesWithCopies({ key: 'marker', label: 'Marker', products }, kept)).toBe(lost);
+  expect(lostWithDuplicates({ key: 'marker', label: 'Marker', products }, kept)).toBe(lost);
 });

@@ -1,4 +1,4 @@
-import { countOf, sum, withoutNoise } from '../numbers.ts';
+import { countOf, sum, withoutRoundingNoise } from '../numbers.ts';
 import { barcodeKey } from './barcodes.ts';
 import type { ProductImportRow } from './productCsv.ts';
 import { allBarcodes, type ProductRecord } from './products.ts';
@@ -45,9 +45,9 @@ export function pickDuplicateToKeep({ products }: DuplicateGroup): ProductRecord
  * "Marker (15 pieces and barcode 4809999999999)": what is lost if only one product of a group is kept. Empty for
  * nothing.
  */
-export function goesWithCopies({ label, products }: DuplicateGroup, kept: ProductRecord): string {
+export function lostWithDuplicates({ label, products }: DuplicateGroup, kept: ProductRecord): string {
   const copies = products.filter((product) => product !== kept);
-  const pieces = withoutNoise(sum(copies, ({ stock }) => Math.max(0, stock)));
+  const pieces = withoutRoundingNoise(sum(copies, ({ stock }) => Math.max(0, stock)));
   const barcodes = new Map(copies.flatMap(allBarcodes).map((code) => [barcodeKey(`${code}`), code]));
   for (const code of ['', ...allBarcodes(kept)]) barcodes.delete(barcodeKey(`${code}`));
   const lost = [

@@ -68,7 +68,7 @@ export interface ProductChanges {
 }
 
 /** Applies changes to a list of products. The result is sorted by id. */
-export function withChanges(list: ProductRecord[], { products, gone }: ProductChanges): ProductRecord[] {
+export function applyProductChanges(list: ProductRecord[], { products, gone }: ProductChanges): ProductRecord[] {
   if (products.length + gone.length === 0) return list;
   const byId = new Map(list.map((product) => [product.id, product]));
   for (const id of gone) byId.delete(id);

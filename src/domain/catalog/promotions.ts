@@ -76,26 +76,26 @@ export function singleRulePrice(
 
 /** Finds the promotions of a product, fast however many the shop has. */
 export interface PromotionIndex {
-  /** The "single" promotions by `pricedAs`, the one for the largest quantity first. */
+  /** The "single" promotions by `priceKey`, the one for the largest quantity first. */
   singles: Map<string, PriceRule[]>;
-  /** The bundles by `pricedAs` with the sync id of each product, the oldest first. */
+  /** The bundles by `priceKey` with the sync id of each product, the oldest first. */
   bundles: Map<string, PriceRule[]>;
-  /** The least quantity for any promotion listed under a product, by `pricedAs`. */
+  /** The least quantity for any promotion listed under a product, by `priceKey`. */
   leastQty: Map<string, number>;
 }
 
 export function indexPromotions(promotions: Promotion[]): PromotionIndex {
   const index: PromotionIndex = { singles: new Map(), bundles: new Map(), leastQty: new Map() };
   for (const { productId, priceType, minQty } of promotions.filter(({ active }) => active)) {
-    const product = pricedAs(productId, priceType);
+    const product = priceKey(productId, priceType);
     index.leastQty.set(product, Math.min(minQty, index.leastQty.get(product) ?? minQty));
   }
   for (const rule of promotions.filter(isPriceRule)) {
     if (rule.kind === 'single') {
-      add(index.singles, pricedAs(rule.productId, rule.priceType), rule);
+      add(index.singles, priceKey(rule.productId, rule.priceType), rule);
     } else if (rule.kind === 'bundle') {
       for (const syncId of new Set(rule.bundleProductSyncIds)) {
-        add(index.bundles, pricedAs(syncId, rule.priceType), rule);
+        add(index.bundles, priceKey(syncId, rule.priceType), rule);
       }
     }
   }
@@ -104,7 +104,7 @@ export function indexPromotions(promotions: Promotion[]): PromotionIndex {
 }
 
 /** The key of a product and one of its two prices: "42-wholesale". */
-export function pricedAs(product: number | string, priceType: PriceType): string {
+export function priceKey(product: number | string, priceType: PriceType): string {
   return `${product}-${priceType}`;
 }
 

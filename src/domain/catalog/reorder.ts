@@ -1,4 +1,4 @@
-import { withoutNoise } from '../numbers.ts';
+import { withoutRoundingNoise } from '../numbers.ts';
 import type { ReorderSuggestion } from './productReports.ts';
 
 /** Sales of this many days tell how fast a product sells. */
@@ -29,7 +29,9 @@ function suggestion({ sold, ...product }: StockAndSales, coverDays: number): Reo
   const velocity = Math.max(0, sold) / REORDER_VELOCITY_WINDOW_DAYS;
   const isLow = reorderPoint === null ? velocity > 0 && stock / velocity <= coverDays : stock <= reorderPoint;
   const wanted =
-    reorderTargetQty === null ? Math.max(1, withoutNoise(velocity * coverDays - stock)) : reorderTargetQty - stock;
+    reorderTargetQty === null
+      ? Math.max(1, withoutRoundingNoise(velocity * coverDays - stock))
+      : reorderTargetQty - stock;
   if (!isLow || wanted <= 0) return undefined;
   return {
     ...product,

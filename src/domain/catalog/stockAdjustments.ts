@@ -1,15 +1,15 @@
-import { withoutNoise } from '../numbers.ts';
+import { withoutRoundingNoise } from '../numbers.ts';
 import type { ProductRecord } from './products.ts';
 
 /** The field that decides how stock moves: by weight, or in whole pieces. */
-export type Movable = Pick<ProductRecord, 'allowFraction'>;
+export type FractionRule = Pick<ProductRecord, 'allowFraction'>;
 
 /**
  * Rounds a quantity to a step in which stock can move: whole pieces, halves rounded up, unless the product is sold by
  * weight.
  */
-export const inStockSteps = ({ allowFraction }: Movable, quantity: number): number =>
-  (allowFraction ? withoutNoise(quantity) : Math.round(quantity)) || 0;
+export const roundToStockStep = ({ allowFraction }: FractionRule, quantity: number): number =>
+  (allowFraction ? withoutRoundingNoise(quantity) : Math.round(quantity)) || 0;
 
 export const STOCK_ADJUSTMENT_REASONS = [
   'stock_take',
@@ -57,7 +57,7 @@ export const STOCK_ADJUST_REASONS = (Object.keys(given) as (keyof typeof given)[
 }));
 export const LOSS_REASONS = STOCK_ADJUST_REASONS.filter(({ isLoss }) => isLoss).map(({ code }) => code);
 /** "spoilage / expired / damage / theft" */
-export const LOSSES = LOSS_REASONS.join(' / ');
+export const LOSS_REASONS_TEXT = LOSS_REASONS.join(' / ');
 
 /** A change of stock that is neither a sale nor a delivery. */
 export interface StockAdjustment {
@@ -68,7 +68,7 @@ export interface StockAdjustment {
   productSyncId: string | null;
   /** Null if the business had no branch yet. */
   branchId: number | null;
-  /** The change of stock, `inStockSteps`. Negative for goods that left. */
+  /** The change of stock, `roundToStockStep`. Negative for goods that left. */
   deltaQty: number;
   reason: StockAdjustmentReason;
   note: string | null;

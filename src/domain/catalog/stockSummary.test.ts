@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { product } from './products.fixtures.ts';
-import { branchStockCounts, needsAttention, stockByCategory, stockSummaryCounts } from './stockSummary.ts';
+import { branchStockCounts, productsNeedingAttention, stockByCategory, stockSummaryCounts } from './stockSummary.ts';
 
 const stockOf = ({ stock }: { stock: number }) => stock;
 const shelves = [8.5, 8, 0, -3, 0.5, -1];
@@ -27,7 +27,7 @@ test('zero stock is "out", not "low", and negative stock is "oversold"', () => {
 });
 
 test('products that need attention are sorted by stock, the lowest first', () => {
-  const { top, total } = needsAttention(products, stockOf);
+  const { top, total } = productsNeedingAttention(products, stockOf);
   expect(top.map(({ stock, status }) => `${stock} ${status}`)).toEqual([
     '-3 oversold',
     '-1 oversold',

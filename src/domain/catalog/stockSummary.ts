@@ -1,4 +1,4 @@
-import { withoutNoise } from '../numbers.ts';
+import { withoutRoundingNoise } from '../numbers.ts';
 import { LOW_STOCK_THRESHOLD } from './inventory.ts';
 import type { ProductRecord } from './products.ts';
 
@@ -38,7 +38,7 @@ export function stockSummaryCounts(products: readonly ProductRecord[], stockOf: 
   }
   return {
     totalSkus: products.length,
-    unitsOnHand: withoutNoise(unitsOnHand),
+    unitsOnHand: withoutRoundingNoise(unitsOnHand),
     healthyCount: count.healthy,
     lowStockCount: count.low,
     outOfStockCount: count.out,
@@ -83,7 +83,7 @@ export interface AttentionItem {
 }
 
 /** The products that are oversold, out of stock or low, in this order, and their total number. */
-export function needsAttention(
+export function productsNeedingAttention(
   products: readonly ProductRecord[],
   stockOf: StockOf,
 ): { top: AttentionItem[]; total: number } {
@@ -111,5 +111,5 @@ export function branchStockCounts(shelves: Iterable<number>): BranchStockCounts 
     if (stock > 0) counts.unitsOnHand += stock;
     if (state === 'low' || state === 'out') counts[state]++;
   }
-  return { ...counts, unitsOnHand: withoutNoise(counts.unitsOnHand) };
+  return { ...counts, unitsOnHand: withoutRoundingNoise(counts.unitsOnHand) };
 }

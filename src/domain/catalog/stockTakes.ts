@@ -1,5 +1,5 @@
-import { figure, sum } from '../numbers.ts';
-import { inStockSteps, type Movable, type StockAdjustment } from './stockAdjustments.ts';
+import { numberOrZero, sum } from '../numbers.ts';
+import { type FractionRule, roundToStockStep, type StockAdjustment } from './stockAdjustments.ts';
 
 /** A stock take: a count of the shelves of the whole shop or of one category. */
 export interface StockTakeSession {
@@ -88,7 +88,7 @@ export interface StockTakeCountsForm {
 }
 
 /** Updates the counts of a session after a save, whose answer has only the saved ones. */
-export function withSaved(
+export function applySavedCounts(
   counts: StockTakeSession['counts'],
   saved: StockTakeSession['counts'],
   removed: readonly number[] = [],
@@ -104,8 +104,8 @@ export interface StockTakeResult {
 }
 
 /** Counted less recorded stock. Negative if goods are missing. */
-export const stockVariance = (product: Movable & { stock: string }, counted: number): number =>
-  inStockSteps(product, counted - figure(product.stock));
+export const stockVariance = (product: FractionRule & { stock: string }, counted: number): number =>
+  roundToStockStep(product, counted - numberOrZero(product.stock));
 
 /** A counted product, compared with its recorded stock. */
 export interface CountedProduct {

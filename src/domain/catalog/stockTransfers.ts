@@ -1,4 +1,4 @@
-import { sum, withoutNoise } from '../numbers.ts';
+import { sum, withoutRoundingNoise } from '../numbers.ts';
 import type { ProductRecord } from './products.ts';
 
 /** A transfer of goods from one branch to another. */
@@ -130,7 +130,7 @@ export function formatTransferQty(item: StockTransferItem): string {
 
 /** The requested pieces of all items. */
 export const transferTotalUnits = ({ items }: Pick<StockTransfer, 'items'>): number =>
-  withoutNoise(sum(items, ({ qtyRequested }) => qtyRequested || 0));
+  withoutRoundingNoise(sum(items, ({ qtyRequested }) => qtyRequested || 0));
 
 /** The requested items at cost. */
 export const transferTotalValue = ({ items }: Pick<StockTransfer, 'items'>): number =>
@@ -146,7 +146,7 @@ export interface TransferDraftItem
 }
 
 export const piecesOfDraftItem = ({ qty, orderMode, packsPerUnit = 1 }: TransferDraftItem): number =>
-  withoutNoise(orderMode === 'wholesale' ? qty * packsPerUnit : qty);
+  withoutRoundingNoise(orderMode === 'wholesale' ? qty * packsPerUnit : qty);
 
 /** Adds a product to the items. If it is there already, its quantity rises by 1. */
 export function addProductToTransfer(
@@ -179,13 +179,13 @@ export function refusedProducts(refusal: unknown): string | undefined {
 /**
  * The received quantities by product. A product with several lines is sent once, and the server divides it among them.
  */
-export function arrivedByProduct(
+export function receivedByProduct(
   items: readonly StockTransferItem[],
   quantities: readonly number[],
 ): NonNullable<TransferReceiptForm['items']> {
   const arrived = new Map<number, number>();
   for (const [at, { productId }] of items.entries()) {
-    arrived.set(productId, withoutNoise((arrived.get(productId) ?? 0) + (quantities[at] ?? 0)));
+    arrived.set(productId, withoutRoundingNoise((arrived.get(productId) ?? 0) + (quantities[at] ?? 0)));
   }
   return [...arrived].map(([productId, qtyReceived]) => ({ productId, qtyReceived }));
 }
@@ -199,9 +199,9 @@ export function missingOnArrival(
   quantities: readonly number[],
 ): (Pick<StockTransferItem, 'productId' | 'productName'> & { quantity: number })[] {
   const known = items.filter(({ isDeleted }) => !isDeleted);
-  const missing = arrivedByProduct(items, quantities).flatMap(({ productId, qtyReceived }) => {
+  const missing = receivedByProduct(items, quantities).flatMap(({ productId, qtyReceived }) => {
     const ofProduct = known.filter((item) => item.productId === productId);
-    const quantity = withoutNoise(transferTotalUnits({ items: ofProduct }) - qtyReceived);
+    const quantity = withoutRoundingNoise(transferTotalUnits({ items: ofProduct }) - qtyReceived);
     return quantity > 0 ? { productId, productName: ofProduct[0]!.productName, quantity } : [];
   });
   return missing.sort((one, other) => other.quantity - one.quantity);

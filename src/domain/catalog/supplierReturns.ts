@@ -1,4 +1,4 @@
-import type { Movable } from './stockAdjustments.ts';
+import type { FractionRule } from './stockAdjustments.ts';
 
 export const CLAIM_TYPES = ['return', 'bad_order'] as const;
 export const CLAIM_REASONS = ['expired', 'damaged', 'defective', 'other'] as const;
@@ -63,8 +63,8 @@ export interface ClaimSettlementForm {
  */
 export const replacementOf = (
   { quantity }: Pick<SupplierReturn, 'quantity'>,
-  product: Movable | undefined,
-): Movable => ({
+  product: FractionRule | undefined,
+): FractionRule => ({
   allowFraction: !!product?.allowFraction || !Number.isInteger(quantity),
 });
 

@@ -100,7 +100,7 @@ export function debtAfter({ balance, creditLimit }: Pick<Customer, 'balance' | '
 }
 
 /** The ledger types that raise a debt. All others lower it. */
-export const DEBTS: readonly CustomerLedgerEntry['type'][] = ['charge', 'adjustment'];
+export const DEBT_TYPES: readonly CustomerLedgerEntry['type'][] = ['charge', 'adjustment'];
 
 /** Whether a customer's next payment is late, or due within three days. */
 export function customerDueStatus(
@@ -122,9 +122,9 @@ type Entry = Pick<CustomerLedgerEntry, 'type' | 'amount' | 'orderId'>;
 export function openPurchases<E extends Entry>(entries: readonly E[]): E[] {
   const returns = entries.filter(({ type, orderId }) => (type === 'refund' || type === 'void') && orderId !== null);
   const givenBack = groupedBy(returns, ({ orderId }) => orderId);
-  let owed = balanceOf(sum(entries, ({ type, amount }) => (DEBTS.includes(type) ? amount : -amount)));
+  let owed = balanceOf(sum(entries, ({ type, amount }) => (DEBT_TYPES.includes(type) ? amount : -amount)));
   return entries.filter(({ type, amount, orderId }) => {
-    if (!DEBTS.includes(type)) return false;
+    if (!DEBT_TYPES.includes(type)) return false;
     const back = type === 'charge' ? (givenBack.get(orderId) ?? []) : [];
     const cost = amount - sum(back, (entry) => entry.amount);
     const isOpen = cost > 0.005 && owed > 0.005;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { arrivalAt, deductedForArrival } from './arrivals.ts';
+import { deductedForArrival, punctualityAt } from './arrivals.ts';
 import { clocked, type Given, hours, pay, RULES, recordsOf, weekly } from './people.fixtures.ts';
 
 test.each([
@@ -16,7 +16,7 @@ test.each([
   const ofPerson = clocked(...times.split(', '));
   const schedule = weekly('0,1,2,3,4,5,6', ...(hours.split(' ') as [string, string?]));
   const records = recordsOf({ weekly: [schedule], clocked: ofPerson });
-  expect(arrivalAt(records, ofPerson.at(-1)!.clockIn)).toEqual({ due, lateBy });
+  expect(punctualityAt(records, ofPerson.at(-1)!.clockIn)).toEqual({ due, lateBy });
 });
 
 const daily = { weekly: [weekly('0,1,2,3,4,5,6', '08:00-12:00', '13:00-17:00')] };

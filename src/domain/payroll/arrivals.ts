@@ -2,11 +2,11 @@ import { minuteOfDay, timeOfMinute } from '../attendance/shifts.ts';
 import { addDays, formatLocalDate, instantOn } from '../dates.ts';
 import { clockedDuring, shiftsOf } from './clockedDays.ts';
 import { punctualityOf } from './measuredTime.ts';
-import { employedDuring, isPaid, type PayRecords, type PayRules } from './payRecords.ts';
+import { employedDuring, hasPayRate, type PayRecords, type PayRules } from './payRecords.ts';
 import { workedDuring } from './workedTime.ts';
 
 /** How punctual a clock-in is. */
-export interface Arrival {
+export interface Punctuality {
   /** The scheduled start of the part of the day for which they came, "08:00"; null outside their hours. */
   due: string | null;
   /**
@@ -15,7 +15,7 @@ export interface Arrival {
   lateBy: number | null;
 }
 
-export function arrivalAt(records: PayRecords, clockIn: number): Arrival {
+export function punctualityAt(records: PayRecords, clockIn: number): Punctuality {
   const day = formatLocalDate(clockIn);
   const days = { from: addDays(day, -1), to: addDays(day, 1) };
   const shiftsOn = shiftsOf(records, days);
@@ -35,7 +35,8 @@ export function arrivalAt(records: PayRecords, clockIn: number): Arrival {
 export function deductedForArrival(records: PayRecords, rules: PayRules, clockIn: number): number {
   const day = formatLocalDate(clockIn);
   const [start, end] = [addDays(day, -1), addDays(day, 1)].map((near) => instantOn(near)) as [Date, Date];
-  const period = isPaid(records.person) && employedDuring(records.person, { start, end, payDate: end, isRange: true });
+  const period =
+    hasPayRate(records.person) && employedDuring(records.person, { start, end, payDate: end, isRange: true });
   if (!period) return 0;
   const times = workedDuring(records, period, rules, new Date(clockIn)).days.flatMap((worked) => worked.times);
   return times.find(({ clocked }) => clocked.clockIn === clockIn)?.late.deducted ?? 0;

@@ -1,22 +1,22 @@
 import {
+  type AssignedTime,
+  assignedTime,
+  assignToDay,
+  assumedClockOut,
   type ClockedTime,
   isNearMidnight,
-  leftAt,
-  onItsDay,
-  type TimeOfDay,
-  timeOfDay,
 } from '../attendance/clockedTime.ts';
-import { DAY, type DayShifts, dayShifts, endOfShifts } from '../attendance/shifts.ts';
+import { type DayShifts, dayShifts, endOfShifts, MINUTES_PER_DAY } from '../attendance/shifts.ts';
 import { hoursForDayClose, hoursForPayroll, usualHours } from '../attendance/workingHours.ts';
 import { addDays, instantOn } from '../dates.ts';
 import type { Days } from '../period.ts';
-import { between, type PayRecords, type WorkedPeriod } from './payRecords.ts';
+import { entriesBetween, type PayRecords, type WorkedPeriod } from './payRecords.ts';
 
 // When somebody had to be there on the days of a period, and when they were.
 
 /** The scheduled hours of each day of a period, and of the day before and after it. */
 export function shiftsOf({ person, weekly, overrides }: PayRecords, { from, to }: Days): (day: string) => DayShifts {
-  const ofDays = between(overrides, { from: addDays(from, -1), to: addDays(to, 1) });
+  const ofDays = entriesBetween(overrides, { from: addDays(from, -1), to: addDays(to, 1) });
   const overrideOn = new Map(ofDays.map((override) => [override.day, override]));
   // Most days share the hours of their weekday, so these are cached. A day always gets the same objects for its parts,
   // so callers can compare them with `===`.
@@ -32,7 +32,7 @@ export function shiftsOf({ person, weekly, overrides }: PayRecords, { from, to }
 }
 
 /** The scheduled hours of each day, also for people with flexible hours. They say when a duty ends. */
-export function dutiesOf({ person, weekly, overrides }: PayRecords): (day: string) => DayShifts {
+export function requiredHoursOf({ person, weekly, overrides }: PayRecords): (day: string) => DayShifts {
   const overrideOn = (day: string) => overrides.find((override) => override.day === day);
   return (day) => dayShifts(hoursForDayClose(day, { override: overrideOn(day), weekly, person }));
 }
@@ -46,17 +46,17 @@ export function clockedDuring(
   { from, to }: Days,
   shiftsOn: (day: string) => DayShifts,
   at: Date,
-): TimeOfDay[] {
+): AssignedTime[] {
   const { person, weekly, overrides, clocked } = records;
   const ended = (time: ClockedTime) =>
     time.clockOut === null && person.employmentStatus === 'terminated'
-      ? { ...time, clockOut: leftAt(time.clockIn, dutiesOf(records), at.getTime()) }
+      ? { ...time, clockOut: assumedClockOut(time.clockIn, requiredHoursOf(records), at.getTime()) }
       : time;
-  const ofDays = between(overrides, { from: addDays(from, -1), to: addDays(to, 1) });
+  const ofDays = entriesBetween(overrides, { from: addDays(from, -1), to: addDays(to, 1) });
   const hasNights = [usualHours(person), ...weekly, ...ofDays].some((hours) => isNearMidnight(dayShifts(hours)));
-  if (!hasNights) return between(clocked, { from, to }).map((time) => timeOfDay(ended(time)));
-  return between(clocked, { from: addDays(from, -1), to: addDays(to, 1) })
-    .map((time) => onItsDay(ended(time), shiftsOn))
+  if (!hasNights) return entriesBetween(clocked, { from, to }).map((time) => assignedTime(ended(time)));
+  return entriesBetween(clocked, { from: addDays(from, -1), to: addDays(to, 1) })
+    .map((time) => assignToDay(ended(time), shiftsOn))
     .filter(({ day }) => day >= from && day <= to);
 }
 
@@ -64,6 +64,6 @@ export function clockedDuring(
 export function isWorkOver(records: PayRecords, period: WorkedPeriod, at: Date): boolean {
   const shiftsOn = shiftsOf(records, period);
   const midnight = instantOn(period.to).getTime();
-  const end = midnight + Math.max(DAY, endOfShifts(shiftsOn(period.to))) * 60_000;
+  const end = midnight + Math.max(MINUTES_PER_DAY, endOfShifts(shiftsOn(period.to))) * 60_000;
   return at.getTime() >= end && clockedDuring(records, period, shiftsOn, at).every(({ clockOut }) => clockOut !== null);
 }

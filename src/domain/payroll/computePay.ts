@@ -1,12 +1,12 @@
 import { addDays, formatLocalDate } from '../dates.ts';
-import { hundredths, sum } from '../numbers.ts';
-import { approvedIn, deductedForTime, type EarnedPay, earnedWith, grossWithExtras } from './earnedPay.ts';
-import { onPaidTerms, paidDifference, paidWithin } from './keptPay.ts';
+import { roundToHundredths, sum } from '../numbers.ts';
+import { approvedHoursIn, computeEarnedPay, type EarnedPay, grossWithExtras, timeDeductions } from './earnedPay.ts';
+import { paidDifference, paidInOtherPeriods, withKeptTerms } from './keptPay.ts';
 import {
-  between,
   daysOf,
   employedDuring,
-  isPaid,
+  entriesBetween,
+  hasPayRate,
   type PayRecords,
   type PayRules,
   type WantedPeriod,
@@ -27,10 +27,10 @@ export function computePay(
   withDays = true,
 ): PayrollItem | undefined {
   const { person } = records;
-  if (!isPaid(person)) return undefined;
+  if (!hasPayRate(person)) return undefined;
   const { from, to } = daysOf(wanted);
   // Includes adjustments after the person's last day here, because no later payslip would have them.
-  const adjustments = between(records.periodAdjustments, { from, to }).flatMap(periodAdjustment);
+  const adjustments = entriesBetween(records.periodAdjustments, { from, to }).flatMap(periodAdjustment);
   const period = employedDuring(person, wanted);
   if (period) return payFor(records, period, adjustments, rules, now, withDays);
   // Somebody who has left may still get an addition, such as the 13th month's pay.
@@ -49,15 +49,15 @@ function payFor(
   withDays: boolean,
 ): PayrollItem {
   const payment = paymentFor(current, period);
-  const records = onPaidTerms(current, payment?.kept);
+  const records = withKeptTerms(current, payment?.kept);
   const { person } = records;
   const kept = payment?.kept?.outcome?.earned;
   const worked = withDays || !kept ? workedDuring(records, period, rules, now) : undefined;
-  const paidDays = kept ? [] : paidWithin(records, period);
+  const paidDays = kept ? [] : paidInOtherPeriods(records, period);
   // After a change of the pay schedule, some of these days may already be paid in another period. A monthly rate then
   // pays the days that were worked, not the whole period.
   const isRange = period.isRange || paidDays.length > 0;
-  const earned = kept ?? earnedWith(worked!, records, person.payType!, { ...period, isRange }, rules);
+  const earned = kept ?? computeEarnedPay(worked!, records, person.payType!, { ...period, isRange }, rules);
   const gross = earned.grossSalary + paidDifference(records, period, paidDays, rules, now);
 
   const grossPlusExtras = grossWithExtras({ ...earned, grossSalary: gross });
@@ -66,7 +66,7 @@ function payFor(
   const adjustments = wasHere ? standingAdjustments(records, grossPlusExtras) : [];
   const standing = totalsOf(adjustments, ({ computedAmount }) => computedAmount);
   const once = totalsOf(periodAdjustments, ({ amount }) => amount);
-  const deductions = deductedForTime(earned) + standing.deductions + once.deductions;
+  const deductions = timeDeductions(earned) + standing.deductions + once.deductions;
   const salary = grossPlusExtras + standing.additions + once.additions - deductions;
   const payDateBucket = formatLocalDate(period.payDate);
   // The part of the deductions that the pay could not cover. It is never more than the adjustments, because nobody owes
@@ -90,15 +90,15 @@ function payFor(
     terminatedAt: person.terminatedAt && formatLocalDate(person.terminatedAt),
     ...inCentavos({ ...earned, grossSalary: gross }),
     forgottenClockOuts: !kept && isPaidByHour(earned) ? forgottenClockOuts(worked!, current, now).length : 0,
-    adjustments: adjustments.map((line) => ({ ...line, computedAmount: hundredths(line.computedAmount) })),
-    adjustmentAdditionsTotal: hundredths(standing.additions),
-    adjustmentDeductionsTotal: hundredths(standing.deductions),
+    adjustments: adjustments.map((line) => ({ ...line, computedAmount: roundToHundredths(line.computedAmount) })),
+    adjustmentAdditionsTotal: roundToHundredths(standing.additions),
+    adjustmentDeductionsTotal: roundToHundredths(standing.deductions),
     periodAdjustments,
-    periodAdjustmentAdditionsTotal: hundredths(once.additions),
-    periodAdjustmentDeductionsTotal: hundredths(once.deductions),
-    dailyBreakdown: withDays ? dailyBreakdown(worked!, approvedIn(records, period, 'overtime')) : [],
-    salary: hundredths(Math.max(0, salary)),
-    notDeducted: formatLocalDate(now) >= payDateBucket ? hundredths(Math.max(0, notDeducted)) : 0,
+    periodAdjustmentAdditionsTotal: roundToHundredths(once.additions),
+    periodAdjustmentDeductionsTotal: roundToHundredths(once.deductions),
+    dailyBreakdown: withDays ? dailyBreakdown(worked!, approvedHoursIn(records, period, 'overtime')) : [],
+    salary: roundToHundredths(Math.max(0, salary)),
+    notDeducted: formatLocalDate(now) >= payDateBucket ? roundToHundredths(Math.max(0, notDeducted)) : 0,
     paid: payment?.paid ?? false,
     isOpen: payment?.paid === true && payment.kept?.outcome === undefined,
     paidAt: payment?.paidAt?.toISOString() ?? null,
@@ -122,9 +122,12 @@ function inCentavos(earned: EarnedPay): EarnedPay {
   const rounded: EarnedPay = { ...earned };
   for (const field of ROUNDED) {
     const exact = earned[field];
-    if (exact !== undefined) rounded[field] = hundredths(exact);
+    if (exact !== undefined) rounded[field] = roundToHundredths(exact);
   }
-  rounded.holidayBreakdown = earned.holidayBreakdown.map((line) => ({ ...line, amount: hundredths(line.amount) }));
+  rounded.holidayBreakdown = earned.holidayBreakdown.map((line) => ({
+    ...line,
+    amount: roundToHundredths(line.amount),
+  }));
   return rounded;
 }
 

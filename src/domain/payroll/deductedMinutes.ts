@@ -1,6 +1,6 @@
-import { withoutNoise } from '../numbers.ts';
+import { withoutRoundingNoise } from '../numbers.ts';
 
 /** The minutes to deduct for coming late or leaving early. Payroll then limits them to the length of the shift. */
 export function deductedMinutes(minutes: number, multiplier: number, graceMinutes: number): number {
-  return withoutNoise(Math.max(0, minutes - graceMinutes) * multiplier);
+  return withoutRoundingNoise(Math.max(0, minutes - graceMinutes) * multiplier);
 }

@@ -1,8 +1,8 @@
-import { sum, withoutNoise } from '../numbers.ts';
+import { sum, withoutRoundingNoise } from '../numbers.ts';
 import type { PayType } from '../store/staff.ts';
-import { type ApprovedHours, between, type PayRecords, type PayRules, type WorkedPeriod } from './payRecords.ts';
+import { type ApprovedHours, entriesBetween, type PayRecords, type PayRules, type WorkedPeriod } from './payRecords.ts';
 import type { PayrollItem } from './payroll.ts';
-import { dayOfMonth, grossSalary, holidayPremiums, overtimeOf, wageOf } from './wages.ts';
+import { grossSalary, holidayPremiums, monthlyRatePerDay, overtimeOf, wageOf } from './wages.ts';
 import type { WorkedTime } from './workedTime.ts';
 
 const EARNED = [
@@ -39,10 +39,10 @@ const EARNED = [
 export type EarnedPay = Pick<PayrollItem, (typeof EARNED)[number]>;
 
 /** Takes the `EarnedPay` fields from a payslip, where money is rounded. */
-export const earnedOn = (payslip: PayrollItem) =>
+export const earnedPayOf = (payslip: PayrollItem) =>
   Object.fromEntries(EARNED.map((field) => [field, payslip[field]])) as EarnedPay;
 
-export function earnedWith(
+export function computeEarnedPay(
   worked: WorkedTime,
   records: PayRecords,
   payType: PayType,
@@ -51,9 +51,9 @@ export function earnedWith(
 ): EarnedPay {
   const { person } = records;
   const wage = wageOf(records, payType);
-  const approved = approvedIn(records, period, 'overtime');
+  const approved = approvedHoursIn(records, period, 'overtime');
   const overtime = overtimeOf(approved, worked, wage, person, rules, period.isRange);
-  const offsetHours = sum(approvedIn(records, period, 'offset'), ({ hours }) => hours);
+  const offsetHours = sum(approvedHoursIn(records, period, 'offset'), ({ hours }) => hours);
   const holidays = holidayPremiums(worked, wage, person, rules);
   const isMissed = wage.type === 'monthly' && !person.isFlexibleHours;
   return {
@@ -66,15 +66,15 @@ export function earnedWith(
       flexCreditedHoursInPeriod: sum(worked.days, ({ creditedMinutes }) => creditedMinutes) / 60,
     }),
     lateMinutesInPeriod: worked.late.minutes,
-    lateDeductionMinutes: withoutNoise(worked.late.deducted),
+    lateDeductionMinutes: withoutRoundingNoise(worked.late.deducted),
     lateDeductionAmount: (worked.late.deducted / 60) * wage.hourly,
     undertimeMinutesInPeriod: worked.undertime.minutes,
-    undertimeDeductionMinutes: withoutNoise(worked.undertime.deducted),
+    undertimeDeductionMinutes: withoutRoundingNoise(worked.undertime.deducted),
     undertimeDeductionAmount: (worked.undertime.deducted / 60) * wage.hourly,
     halfDayCount: worked.halfDays,
     absentInPeriod: worked.absences,
-    absentDeductionAmount: isMissed ? (worked.absences + worked.unpaidLeave) * dayOfMonth(wage) : 0,
-    halfDayDeductionAmount: isMissed ? 0.5 * worked.halfDays * dayOfMonth(wage) : 0,
+    absentDeductionAmount: isMissed ? (worked.absences + worked.unpaidLeave) * monthlyRatePerDay(wage) : 0,
+    halfDayDeductionAmount: isMissed ? 0.5 * worked.halfDays * monthlyRatePerDay(wage) : 0,
     paidLeaveCount: worked.paidLeave,
     unpaidLeaveCount: worked.unpaidLeave,
     grossSalary: grossSalary(worked, wage, person, period.isRange),
@@ -89,8 +89,8 @@ export function earnedWith(
   };
 }
 
-export const approvedIn = ({ approved }: PayRecords, period: WorkedPeriod, wanted: ApprovedHours['type']) =>
-  between(approved, period).filter(({ type }) => type === wanted);
+export const approvedHoursIn = ({ approved }: PayRecords, period: WorkedPeriod, wanted: ApprovedHours['type']) =>
+  entriesBetween(approved, period).filter(({ type }) => type === wanted);
 
 /**
  * The gross salary with overtime, offset hours and holiday premiums, before the deductions for lateness and undertime.
@@ -98,5 +98,5 @@ export const approvedIn = ({ approved }: PayRecords, period: WorkedPeriod, wante
 export const grossWithExtras = ({ grossSalary, otPay, offsetPay, holidayPay }: EarnedPay): number =>
   grossSalary + otPay + offsetPay + holidayPay;
 
-export const deductedForTime = ({ lateDeductionAmount, undertimeDeductionAmount }: EarnedPay): number =>
+export const timeDeductions = ({ lateDeductionAmount, undertimeDeductionAmount }: EarnedPay): number =>
   lateDeductionAmount + undertimeDeductionAmount;

@@ -1,13 +1,13 @@
 import type { WeeklyHours } from '../attendance/workingHours.ts';
 import { earliest, instantOn, latest } from '../dates.ts';
-import { sum, withoutNoise } from '../numbers.ts';
+import { sum, withoutRoundingNoise } from '../numbers.ts';
 import { type Days, datesInRange } from '../period.ts';
 import { isWorkOver } from './clockedDays.ts';
-import { deductedForTime, type EarnedPay, earnedOn, earnedWith, grossWithExtras } from './earnedPay.ts';
+import { computeEarnedPay, type EarnedPay, earnedPayOf, grossWithExtras, timeDeductions } from './earnedPay.ts';
 import { computePayPeriod } from './payPeriods.ts';
 import {
   employedDuring,
-  isPaid,
+  hasPayRate,
   type PaidPerson,
   type Payment,
   type PayRecords,
@@ -86,7 +86,7 @@ const TERMS = [
   'flexRoundingMinutes',
 ] as const;
 
-export function termsOf({ person, weekly }: PayRecords): PayTerms {
+export function payTermsOf({ person, weekly }: PayRecords): PayTerms {
   const terms = Object.fromEntries(TERMS.map((field) => [field, person[field]])) as PayTerms['person'];
   const hours = weekly.map(
     ({ daysOfWeek, morningClockIn, morningClockOut, afternoonClockIn, afternoonClockOut }): WeeklyHours => ({
@@ -104,12 +104,12 @@ const standingAdjustmentsOf = ({ adjustments }: PayRecords): PayRecords['adjustm
   adjustments.map(({ id, name, kind, amountType, amount, active }) => ({ id, name, kind, amountType, amount, active }));
 
 /** What is stored at once when a period is marked as paid, so that later changes don't affect it. */
-export const keptAtTick = (records: PayRecords): KeptPay => ({
-  terms: termsOf(records),
+export const newKeptPay = (records: PayRecords): KeptPay => ({
+  terms: payTermsOf(records),
   adjustments: standingAdjustmentsOf(records),
 });
 
-export function onPaidTerms(records: PayRecords, kept: KeptPay | null | undefined): PayRecords {
+export function withKeptTerms(records: PayRecords, kept: KeptPay | null | undefined): PayRecords {
   if (!kept) return records;
   const { terms, adjustments = records.adjustments } = kept;
   return { ...records, adjustments, weekly: terms.weekly, person: { ...records.person, ...terms.person } };
@@ -120,7 +120,7 @@ export function onPaidTerms(records: PayRecords, kept: KeptPay | null | undefine
  * for it, or has a forgotten clock-out that can still be corrected. If the mark has no terms, because an older version
  * made it, a locked payslip says what was paid.
  */
-export function keptPay(
+export function computeKeptPay(
   current: PayRecords,
   paid: Pick<Payment, 'periodStartBucket' | 'periodEndBucket' | 'paidAt' | 'kept'>,
   rules: PayRules,
@@ -128,27 +128,27 @@ export function keptPay(
   payslip?: PayrollItem,
 ): KeptPay | undefined {
   const locked = paid.kept ? undefined : payslip;
-  const records = locked ? atRateOf(locked, current) : onPaidTerms(current, paid.kept);
+  const records = locked ? atRateOf(locked, current) : withKeptTerms(current, paid.kept);
   const { person } = records;
   const wanted = computePayPeriod(person.paySchedule, instantOn(paid.periodStartBucket));
   const period = employedDuring(person, wanted);
   const isTheirs = period?.from === paid.periodStartBucket && period.to === paid.periodEndBucket;
-  const noted = { ...paid.kept, ...keptAtTick(records) };
-  if (!isTheirs || !isPaid(person)) return { ...noted, outcome: null };
+  const noted = { ...paid.kept, ...newKeptPay(records) };
+  if (!isTheirs || !hasPayRate(person)) return { ...noted, outcome: null };
   if (!isWorkOver(records, period, now)) return undefined;
   const worked = workedDuring(records, period, rules, now);
   const forgotten = paid.kept && isPaidByHour(person) ? forgottenClockOuts(worked, current, now) : [];
   // Time that ended before the mark was in the amount on the screen, and so it was paid, even if a clock-out was
   // forgotten. Only a record that ended later can still be corrected.
   if (forgotten.some(({ clockOut }) => clockOut! > Number(paid.paidAt))) return undefined;
-  const earned = locked ? earnedOn(locked) : earnedWith(worked, records, person.payType!, period, rules);
+  const earned = locked ? earnedPayOf(locked) : computeEarnedPay(worked, records, person.payType!, period, rules);
   const days = datesInRange(period.from, period.to);
   const brought = days.map((day) => Math.max(0, broughtBy(records, { ...period, from: day, to: day }, rules, now)));
   // A monthly rate is paid whole, even if its days bring another sum one by one. So each day gets its share of the
   // total.
   const [total, ofDays] = [Math.max(0, netOf(earned)), sum(brought, (amount) => amount)];
   const shareOf = (amount: number) => (ofDays > 0 ? (total * amount) / ofDays : total / days.length);
-  const ofEachDay = Object.fromEntries(days.map((day, at) => [day, withoutNoise(shareOf(brought[at]!))]));
+  const ofEachDay = Object.fromEntries(days.map((day, at) => [day, withoutRoundingNoise(shareOf(brought[at]!))]));
   return { ...noted, outcome: { earned, days: ofEachDay } };
 }
 
@@ -162,7 +162,7 @@ interface PaidDays extends Days {
 }
 
 /** The days of a period that were already paid in other pay periods, and what was paid for them. */
-export function paidWithin({ payments }: PayRecords, period: WorkedPeriod): PaidDays[] {
+export function paidInOtherPeriods({ payments }: PayRecords, period: WorkedPeriod): PaidDays[] {
   return payments.flatMap(({ kept, periodStartBucket, periodEndBucket }) => {
     const [from, to] = [latest(periodStartBucket, period.from), earliest(periodEndBucket, period.to)];
     const days = kept?.outcome?.days;
@@ -179,14 +179,14 @@ export function paidDifference(
   now: Date,
 ): number {
   return sum(paid, ({ from, to, amount }) =>
-    withoutNoise(amount - broughtBy(records, { ...period, from, to }, rules, now)),
+    withoutRoundingNoise(amount - broughtBy(records, { ...period, from, to }, rules, now)),
   );
 }
 
 const broughtBy = (records: PayRecords, days: WorkedPeriod, rules: PayRules, now: Date) =>
   netOf(earnedDuring(records, { ...days, isRange: true }, rules, now));
 
-const netOf = (earned: EarnedPay) => grossWithExtras(earned) - deductedForTime(earned);
+const netOf = (earned: EarnedPay) => grossWithExtras(earned) - timeDeductions(earned);
 
 const earnedDuring = (records: PayRecords, period: WorkedPeriod, rules: PayRules, now: Date) =>
-  earnedWith(workedDuring(records, period, rules, now), records, records.person.payType!, period, rules);
+  computeEarnedPay(workedDuring(records, period, rules, now), records, records.person.payType!, period, rules);

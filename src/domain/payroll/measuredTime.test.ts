@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { type ClockedTime, onItsDay } from '../attendance/clockedTime.ts';
+import { assignToDay, type ClockedTime } from '../attendance/clockedTime.ts';
 import { dayShifts } from '../attendance/shifts.ts';
 import { mergeDuplicateAttendanceRows, punctualityOf, workedMinutes } from './measuredTime.ts';
 import { clocked, hours } from './people.fixtures.ts';
@@ -57,7 +57,7 @@ test.each([
   ['22:00-02:00 02:30-06:00', '1 22:10-02:00, 2 02:30-05:50', '1 10 0, 1 0 10'],
 ])('with the hours %s, the records %s have this day, lateness and undertime: %s', (working, times, expected) => {
   const shifts = dayShifts(hours(...(working.split(' ') as [string, string?])));
-  const placed = clocked(...times.split(', ')).map((time) => onItsDay(time, () => shifts));
+  const placed = clocked(...times.split(', ')).map((time) => assignToDay(time, () => shifts));
   const days = [...new Set(placed.map(({ day }) => day))];
   const found = days.flatMap((day) => {
     const ofDay = placed.filter((time) => time.day === day);
@@ -71,6 +71,8 @@ test.each([
 test('after an evening off, a clock-in past midnight is late for the night shift of the new day', () => {
   const night = dayShifts(hours('22:00-06:00'));
   const off = dayShifts(hours('-'));
-  const [came] = clocked('2 00:30-06:00').map((time) => onItsDay(time, (day) => (day === '2026-06-02' ? night : off)));
+  const [came] = clocked('2 00:30-06:00').map((time) =>
+    assignToDay(time, (day) => (day === '2026-06-02' ? night : off)),
+  );
   expect([came!.day, ...punctualityOf([came!], night)]).toMatchObject(['2026-06-02', { late: 150, undertime: 0 }]);
 });

@@ -1,5 +1,5 @@
-import type { ClockedTime, TimeOfDay } from '../attendance/clockedTime.ts';
-import { type DayShifts, manilaMinuteOfDay, type Shift, shiftMinutesOf, shiftWorked } from '../attendance/shifts.ts';
+import type { AssignedTime, ClockedTime } from '../attendance/clockedTime.ts';
+import { type DayPart, type DayShifts, manilaMinuteOfDay, shiftMinutesOf, shiftWorked } from '../attendance/shifts.ts';
 
 // How long somebody was there, and how punctual they were.
 
@@ -57,9 +57,9 @@ export function creditedMinutes(row: ClockedTime, step: number, now: number): nu
 }
 
 /** How punctual a time record is, measured by the part of the day to which it belongs. */
-export interface Punctuality {
+export interface RecordPunctuality {
   /** Null outside the schedule. */
-  shift: Shift | null;
+  shift: DayPart | null;
   /** In minutes. */
   late: number;
   undertime: number;
@@ -69,7 +69,7 @@ export interface Punctuality {
  * How late each time record of one day begins, and how much too early it ends. Nobody is late because of a break:
  * within one part of the day only the first record can be late, and only the last can end too early.
  */
-export function punctualityOf(times: readonly TimeOfDay[], shifts: DayShifts): Punctuality[] {
+export function punctualityOf(times: readonly AssignedTime[], shifts: DayShifts): RecordPunctuality[] {
   const worked = times.map((time) => shiftWorked(shifts, time.minute));
   return times.map((time, at) => {
     const shift = worked[at]!;
@@ -82,8 +82,8 @@ export function punctualityOf(times: readonly TimeOfDay[], shifts: DayShifts): P
 }
 
 /** How many minutes before the end of the shift somebody left; 0 while they are still there. */
-function undertimeOf(shift: Shift, { minute, clockIn, clockOut }: TimeOfDay): number {
+function undertimeOf(shift: DayPart, { minute, clockIn, clockOut }: AssignedTime): number {
   return clockOut ? within(shift, shift.end - minute - Math.round((clockOut - clockIn) / MINUTE)) : 0;
 }
 
-const within = (shift: Shift, minutes: number) => Math.min(Math.max(0, minutes), shiftMinutesOf(shift));
+const within = (shift: DayPart, minutes: number) => Math.min(Math.max(0, minutes), shiftMinutesOf(shift));

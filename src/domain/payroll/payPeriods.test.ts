@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { calendarAt, formatLocalDate } from '../dates.ts';
 import type { PaySchedule } from '../store/staff.ts';
-import { computePayPeriod, runningUntil } from './payPeriods.ts';
+import { computePayPeriod, lastRunningDay } from './payPeriods.ts';
 
 test.each<[PaySchedule | null, string, string, string]>([
   ['daily', '2026-02-28', '2026-02-28', '2026-02-28'],
@@ -28,5 +28,5 @@ test.each([
   ['a month without current periods is over', ['kinsenas', 'monthly_25'], '', '2026-10', undefined],
 ] as const)('%s', (_, schedules, terminatedAt, month, until) => {
   const people = schedules.map((paySchedule) => ({ paySchedule, terminatedAt }));
-  expect(runningUntil(people, { from: `${month}-01`, to: `${month}-31` }, '2026-12-10')).toBe(until);
+  expect(lastRunningDay(people, { from: `${month}-01`, to: `${month}-31` }, '2026-12-10')).toBe(until);
 });

@@ -52,7 +52,7 @@ export function periodBefore(schedule: PaySchedule | null, date: Date): PayPerio
 }
 
 /** The last day of the current pay periods that include any of these `days`; undefined if there are none. */
-export function runningUntil(
+export function lastRunningDay(
   people: readonly { paySchedule: PaySchedule; terminatedAt: string | null }[],
   days?: Days,
   today = todayLocalDate(),

@@ -63,7 +63,7 @@ interface OfDay {
 export type DayOverride = NonNullable<Schedules['override']> & OfDay & { leaveKind: string | null };
 
 /** Whether payroll can compute somebody's pay: they have a pay type and a rate. */
-export const isPaid = ({ payType, payRate }: Pick<PaidPerson, 'payType' | 'payRate'>): boolean =>
+export const hasPayRate = ({ payType, payRate }: Pick<PaidPerson, 'payType' | 'payRate'>): boolean =>
   payType !== null && Number(payRate) > 0;
 
 /** Approved overtime, which is paid with a premium, or offset hours, which are paid like usual ones. */
@@ -134,7 +134,7 @@ const lastDayOf = ({ employmentStatus, terminatedAt }: PaidPerson) =>
   employmentStatus === 'terminated' ? (terminatedAt ? formatLocalDate(terminatedAt) : '') : undefined;
 
 /** The entries of a period. The list must be in the order of its days. */
-export function between<T extends OfDay>(list: readonly T[], { from, to }: { from: string; to: string }): T[] {
+export function entriesBetween<T extends OfDay>(list: readonly T[], { from, to }: { from: string; to: string }): T[] {
   return list.slice(
     firstAt(list, (day) => day >= from),
     firstAt(list, (day) => day > to),

@@ -1,5 +1,5 @@
 import { formatLocalDate } from '../dates.ts';
-import { hundredths } from '../numbers.ts';
+import { roundToHundredths } from '../numbers.ts';
 import type { EmploymentStatus, PaySchedule, PayType } from '../store/staff.ts';
 import type { UserPayAdjustment } from './payAdjustments.ts';
 import type { PayPeriodAdjustment } from './payPeriodAdjustments.ts';
@@ -103,7 +103,7 @@ export interface UnpaidPay
 
 /** What was earned after a pay was marked as paid; 0 if it is unknown how much was handed out. */
 export const earnedSincePaid = ({ salary, handedOut = salary }: Pick<PayrollItem, 'salary' | 'handedOut'>): number =>
-  hundredths(Math.max(0, salary - handedOut));
+  roundToHundredths(Math.max(0, salary - handedOut));
 
 /**
  * Whether this is the pay of the previous period, marked as paid, of which the current payroll shows an unpaid part.

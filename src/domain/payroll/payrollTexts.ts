@@ -64,7 +64,7 @@ export function payPeriodHistory(
 }
 
 /** "paid ₱2,760.00", if the pay has changed since it was handed out. */
-export const paidOtherwiseText = ({ handedOut, salary }: PayrollSums): string | undefined =>
+export const paidAmountText = ({ handedOut, salary }: PayrollSums): string | undefined =>
   handedOut === undefined || handedOut === salary ? undefined : `paid ${formatMoney(handedOut)}`;
 
 /** "₱900.00 unpaid from Jan 1–15", followed by ": no clock-out?" if a clock-out seems to be missing. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { PayPeriodAdjustment } from './payPeriodAdjustments.ts';
-import { installments, type ShortageDeduction, takenFor } from './shortageDeductions.ts';
+import { adjustmentsOfShortage, installments, type ShortageDeduction } from './shortageDeductions.ts';
 
 test('a shortage is taken in consecutive pay periods, and the last installment takes the rest', () => {
   const parts = (...[amount, count, from, schedule]: Parameters<typeof installments>) =>
@@ -18,7 +18,9 @@ test('a shortage is taken in consecutive pay periods, and the last installment t
 test('an approved shortage is deducted only by the adjustments that still exist', () => {
   const adjustments = [{ id: 4 }, { id: 5 }, { id: 7 }] as PayPeriodAdjustment[];
   const taken = (payPeriodAdjustmentId: number, installmentAdjustmentIds: string | null) =>
-    takenFor({ payPeriodAdjustmentId, installmentAdjustmentIds } as ShortageDeduction, adjustments).map(({ id }) => id);
+    adjustmentsOfShortage({ payPeriodAdjustmentId, installmentAdjustmentIds } as ShortageDeduction, adjustments).map(
+      ({ id }) => id,
+    );
   expect(taken(4, null)).toEqual([4]);
   expect(taken(6, null)).toEqual([]);
   expect(taken(5, '[5,6,7]')).toEqual([5, 7]);

@@ -42,7 +42,7 @@ export interface ShortageDeduction {
  * Finds the deduction for a register's shortage. If two devices have closed the register separately it has two reports,
  * and the deduction may belong to either.
  */
-export function deductionFor(
+export function deductionOfShortage(
   { cashFundId }: ClosingReport,
   reports: readonly ClosingReport[],
   deductions: readonly ShortageDeduction[],
@@ -52,7 +52,7 @@ export function deductionFor(
 }
 
 /** The adjustments that still deduct an approved shortage. They can be deleted like all others. */
-export function takenFor(
+export function adjustmentsOfShortage(
   { payPeriodAdjustmentId, installmentAdjustmentIds }: ShortageDeduction,
   adjustments: readonly PayPeriodAdjustment[],
 ): PayPeriodAdjustment[] {

@@ -1,7 +1,7 @@
 import { csvLine } from '../csv.ts';
 import { calendarAt, formatLocalDate, latest, startOfDay, todayLocalDate } from '../dates.ts';
 import type { DataSource } from '../deviceSync.ts';
-import { hundredths, sum } from '../numbers.ts';
+import { roundToHundredths, sum } from '../numbers.ts';
 import type { EmploymentStatus, PaySchedule, PayType } from '../store/staff.ts';
 import { computePay } from './computePay.ts';
 import { computePayPeriod, type PayPeriod } from './payPeriods.ts';
@@ -53,8 +53,8 @@ export const payoutOf = ({ finalizedAmount, thirteenthMonthPay }: FinalizedItem)
   finalizedAmount ?? thirteenthMonthPay;
 
 /** How much more somebody would get if the year were paid out now. */
-export const earnedSince = (item: FinalizedItem): number =>
-  Math.max(0, hundredths(item.thirteenthMonthPay - payoutOf(item)));
+export const earnedSincePayout = (item: FinalizedItem): number =>
+  Math.max(0, roundToHundredths(item.thirteenthMonthPay - payoutOf(item)));
 
 /** The report for screens. A phone without a connection has only a part of the year. */
 export type ThirteenthMonthEstimate = ThirteenthMonthReport<FinalizedItem> & { dataSource: DataSource };
@@ -79,7 +79,7 @@ export function endedPeriods(person: Pick<PaidPerson, 'paySchedule'>, year: numb
 }
 
 /** How many pay periods of a year are not over, for all schedules by which somebody is paid. */
-export function openPeriods(staff: readonly PaidPerson[], year: number, now: Date): number {
+export function countOpenPeriods(staff: readonly PaidPerson[], year: number, now: Date): number {
   const current = staff.filter(({ employmentStatus }) => employmentStatus !== 'terminated');
   const schedules = new Set<PaySchedule>(staff.length > 0 ? current.map(scheduleOf) : ['monthly_last']);
   return [...schedules].flatMap((schedule) => periodsOfYear(schedule, year)).filter(({ end }) => end >= now).length;
@@ -131,8 +131,8 @@ export function thirteenthMonthOf(
     payType: person.payType,
     paySchedule: scheduleOf(person),
     employmentStatus: person.employmentStatus,
-    totalBasicSalaryEarned: hundredths(earned),
-    thirteenthMonthPay: hundredths(earned / 12),
+    totalBasicSalaryEarned: roundToHundredths(earned),
+    thirteenthMonthPay: roundToHundredths(earned / 12),
     monthsWithEarnings: new Set(paid.map(({ periodEndBucket }) => periodEndBucket.slice(0, 7))).size,
     eligible: earned > 0,
     periodsIncluded: periodBreakdown.length,

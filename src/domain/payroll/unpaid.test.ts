@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import { termsOf } from './keptPay.ts';
+import { payTermsOf } from './keptPay.ts';
 import { unpaidText } from './payrollTexts.ts';
 import { clocked, type Given, kinsenas, paid, RULES, recordsOf } from './people.fixtures.ts';
-import { unpaidBefore } from './unpaid.ts';
+import { computeUnpaidPay } from './unpaid.ts';
 
 const NOW = new Date('2026-06-16T09:00+08:00');
 const worked = { clocked: clocked('1 08:00-17:00', '2 08:00-17:00') };
@@ -20,7 +20,7 @@ const loan = {
   active: true,
 } as const;
 const allowance = { ...loan, name: 'Rice', kind: 'addition' } as const;
-const older = { terms: termsOf(recordsOf(worked)), handedOut: 1200 };
+const older = { terms: payTermsOf(recordsOf(worked)), handedOut: 1200 };
 const markedByOlder = marked(1200, { adjustments: [allowance] });
 markedByOlder.payments![0]!.kept = older;
 const month = { ...marked().payments![0]!, periodStartBucket: '2026-05-16', periodEndBucket: '2026-06-10' };
@@ -67,13 +67,13 @@ test.each<[string, Given, Mark[], number | undefined]>([
   ['came later', { ...worked, person: { createdAt: NOW } }, [[helper, 1, 15]], undefined],
 ])('the unpaid rest of the previous period is right for a person who %s', (_, given, marks, amount) => {
   const marked = marks.map(([userId, from, to]) => ({ userId, from: june(from), to: june(to) }));
-  const unpaid = unpaidBefore(recordsOf(given), kinsenas, RULES, NOW, marked);
+  const unpaid = computeUnpaidPay(recordsOf(given), kinsenas, RULES, NOW, marked);
   expect(unpaid?.amount).toBe(amount);
 });
 
 test('the text about unpaid hours says if a clock-out seems to be missing', () => {
   const person = { payType: 'hourly', payRate: '100' } as const;
-  const unpaid = unpaidBefore(recordsOf({ person, clocked: clocked('15 08:00-07:00') }), kinsenas, RULES, NOW, [
+  const unpaid = computeUnpaidPay(recordsOf({ person, clocked: clocked('15 08:00-07:00') }), kinsenas, RULES, NOW, [
     { userId: helper, from: june(1), to: june(15) },
   ]);
   expect(unpaidText({ unpaidBefore: unpaid })).toBe('₱2,300.00 unpaid from Jun 1–15: no clock-out?');

@@ -13,7 +13,7 @@ export interface MarkedDays extends Days {
  * What is still unpaid for somebody's previous pay period. `marked` are the paid marks of everybody, from a month
  * before that period on.
  */
-export function unpaidBefore(
+export function computeUnpaidPay(
   records: PayRecords,
   period: PayPeriod,
   rules: PayRules,

@@ -39,7 +39,7 @@ export function wageOf({ person, weekly }: PayRecords, type: PayType): Wage {
 }
 
 /** What one day of a monthly rate is worth, whether it is paid for work or deducted for an absence. */
-export const dayOfMonth = ({ rate, daysPerMonth }: Wage): number => rate / daysPerMonth;
+export const monthlyRatePerDay = ({ rate, daysPerMonth }: Wage): number => rate / daysPerMonth;
 
 /**
  * The pay for the worked time, before additions and deductions. A monthly rate is already reduced by the missed days.
@@ -57,9 +57,9 @@ export function grossSalary(worked: WorkedTime, wage: Wage, { isFlexibleHours }:
       // Each pay period pays the whole rate, however short it is. Somebody who joins or leaves within it gets a share
       // of it.
       return isRange
-        ? paidDays * dayOfMonth(wage)
+        ? paidDays * monthlyRatePerDay(wage)
         : wage.rate * (part ? part.workdays / part.of : 1) -
-            (0.5 * halfDays + absences + unpaidLeave) * dayOfMonth(wage);
+            (0.5 * halfDays + absences + unpaidLeave) * monthlyRatePerDay(wage);
     default:
       // Records from other devices may have an unknown pay type. Nobody knows what its rate is for.
       return 0;

@@ -1,7 +1,7 @@
-import { isTooLong, type TimeOfDay } from '../attendance/clockedTime.ts';
+import { type AssignedTime, isClockOutForgotten } from '../attendance/clockedTime.ts';
 import {
+  type DayPart,
   type DayShifts,
-  type Shift,
   shiftMinutesOf,
   shiftWorked,
   timeOfMinute,
@@ -9,7 +9,7 @@ import {
 } from '../attendance/shifts.ts';
 import { earliest, formatLocalDate, isCalendarDay } from '../dates.ts';
 import { sum } from '../numbers.ts';
-import { clockedDuring, dutiesOf, shiftsOf } from './clockedDays.ts';
+import { clockedDuring, requiredHoursOf, shiftsOf } from './clockedDays.ts';
 import { deductedMinutes } from './deductedMinutes.ts';
 import {
   creditedMinutes,
@@ -18,7 +18,7 @@ import {
   punctualityOf,
   workedMinutes,
 } from './measuredTime.ts';
-import { type ApprovedHours, between, type PayRecords, type PayRules, type WorkedPeriod } from './payRecords.ts';
+import { type ApprovedHours, entriesBetween, type PayRecords, type PayRules, type WorkedPeriod } from './payRecords.ts';
 import type { DailyBreakdownEntry, DayStatus, PartOfPeriod } from './payroll.ts';
 
 /** What somebody did in a period, measured against their schedule. */
@@ -62,10 +62,10 @@ export interface WorkedDay {
 }
 
 interface MeasuredTime {
-  clocked: TimeOfDay;
+  clocked: AssignedTime;
   minutes: number;
   /** The part of the day to which it belongs; null outside the schedule. */
-  shift: Shift | null;
+  shift: DayPart | null;
   late: Missed;
   undertime: Missed;
 }
@@ -74,8 +74,8 @@ export function workedDuring(records: PayRecords, period: WorkedPeriod, rules: P
   const now = at.getTime();
   const { person } = records;
   const shiftsOn = shiftsOf(records, period);
-  const partOf = ({ day, minute }: TimeOfDay) => shiftWorked(shiftsOn(day), minute);
-  const isLunch = (before: TimeOfDay, after: TimeOfDay) => {
+  const partOf = ({ day, minute }: AssignedTime) => shiftWorked(shiftsOn(day), minute);
+  const isLunch = (before: AssignedTime, after: AssignedTime) => {
     const [first, second] = [partOf(before), partOf(after)];
     return first !== null && second !== null && first !== second;
   };
@@ -83,7 +83,7 @@ export function workedDuring(records: PayRecords, period: WorkedPeriod, rules: P
   const days = byDay(clocked).map((ofDay) => measureDay(ofDay, shiftsOn(ofDay[0]!.day), person, rules, now));
 
   const today = formatLocalDate(at);
-  const overrides = new Map(between(records.overrides, period).map((override) => [override.day, override]));
+  const overrides = new Map(entriesBetween(records.overrides, period).map((override) => [override.day, override]));
   const statusWithoutWork = (day: string): DayStatus => {
     if (totalShiftMinutesOf(shiftsOn(day)) === 0) return 'day_off';
     if (day === today) return 'in_progress';
@@ -155,16 +155,16 @@ function daysFrom(from: string, to: string): string[] {
 const DAY = 86_400_000;
 
 /** Finds the time records that are so long that somebody seems to have forgotten to clock out. */
-export function forgottenClockOuts({ days }: WorkedTime, records: PayRecords, now: Date): TimeOfDay[] {
+export function forgottenClockOuts({ days }: WorkedTime, records: PayRecords, now: Date): AssignedTime[] {
   const { person, clocked } = records;
-  const dutyOn = dutiesOf(records);
+  const dutyOn = requiredHoursOf(records);
   // The open record of somebody who has left got an end that nobody clocked (`clockedDuring`). It may have been merged
   // with a record just before it.
   const open = person.employmentStatus === 'terminated' && clocked.find(({ clockOut }) => clockOut === null);
-  const isEnded = ({ clockIn, clockOut }: TimeOfDay) =>
+  const isEnded = ({ clockIn, clockOut }: AssignedTime) =>
     open && clockIn <= open.clockIn && open.clockIn < Number(clockOut);
   const times = days.flatMap((worked) => worked.times.map(({ clocked }) => clocked));
-  return times.filter((time) => isEnded(time) || isTooLong(time, dutyOn, now.getTime()));
+  return times.filter((time) => isEnded(time) || isClockOutForgotten(time, dutyOn, now.getTime()));
 }
 
 /** The calendar for people to read, with an entry for each time that somebody was there. */
@@ -202,8 +202,8 @@ function presence({ day, isHalf }: WorkedDay, time: MeasuredTime, dayOfWeek: num
   };
 }
 
-function byDay(clocked: readonly TimeOfDay[]): TimeOfDay[][] {
-  const days: TimeOfDay[][] = [];
+function byDay(clocked: readonly AssignedTime[]): AssignedTime[][] {
+  const days: AssignedTime[][] = [];
   for (const time of clocked) {
     const last = days.at(-1);
     if (last && last[0]?.day === time.day) last.push(time);
@@ -213,7 +213,7 @@ function byDay(clocked: readonly TimeOfDay[]): TimeOfDay[][] {
 }
 
 function measureDay(
-  clocked: TimeOfDay[],
+  clocked: AssignedTime[],
   shifts: DayShifts,
   person: PayRecords['person'],
   rules: PayRules,
@@ -256,7 +256,7 @@ export function minutesOutside({ times, shifts: { morning, afternoon } }: Worked
   });
 }
 
-function missedOf(shift: Shift | null, minutes: number, multiplier: number, { graceMinutes }: PayRules): Missed {
+function missedOf(shift: DayPart | null, minutes: number, multiplier: number, { graceMinutes }: PayRules): Missed {
   if (!shift || minutes === 0 || multiplier <= 0) return NOTHING;
   return { minutes, deducted: Math.min(deductedMinutes(minutes, multiplier, graceMinutes), shiftMinutesOf(shift)) };
 }

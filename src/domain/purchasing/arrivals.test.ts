@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { costWhenItCame, shownLines } from './arrivals.ts';
+import { costWhenReceived, shownLines } from './arrivals.ts';
 import type { PurchaseOrder, PurchaseOrderItem, ReceivedItem } from './purchaseOrders.ts';
 
 const paid = { productId: 1, orderMode: 'retail', quantity: 10, unitCost: 5 } as PurchaseOrderItem;
@@ -67,5 +67,5 @@ test.each([
   ['as all of it together', [wrong, right], 80, 17.5],
   ['nothing that is known where nothing is here', [wrong, came('3', -50, { unitCost: 4 })], 5, undefined],
 ])('goods that are taken out again cost %s', (_, arrivals, quantity, cost) => {
-  expect(costWhenItCame(arrivals, quantity)).toBe(cost);
+  expect(costWhenReceived(arrivals, quantity)).toBe(cost);
 });

@@ -1,11 +1,11 @@
 import { isThisMonth } from '../dates.ts';
 import { groupedBy } from '../groups.ts';
 import { groupedPesos } from '../money.ts';
-import { figure, sum, withoutNoise } from '../numbers.ts';
+import { numberOrZero, sum, withoutRoundingNoise } from '../numbers.ts';
 import { computePoTotal, orderedCost, totalOf } from './orderTotals.ts';
 import { TOLERANCE } from './payments.ts';
 import { isDelivered, type PurchaseOrder, type PurchaseOrderItem, type ReceivedItem } from './purchaseOrders.ts';
-import { arrivalCost, countedLines, orderedLines, piecesPerUnit } from './receiving.ts';
+import { orderedLines, piecesPerUnit, receivedCost, withUnitsAndCosts } from './receiving.ts';
 
 type Goods = Pick<PurchaseOrder, 'items' | 'receivedItems'>;
 type Form = Pick<PurchaseOrder, 'items' | 'discountAmount' | 'discountType' | 'extraCharges'>;
@@ -13,28 +13,28 @@ type Order = Goods & Form & Pick<PurchaseOrder, 'status'>;
 /** An order with its total cost, as a number on the screen or as text from the database. */
 type StoredOrder = Order & { totalCost: number | string };
 
-const worthOf = (arrivals: readonly ReceivedItem[] | null) => withoutNoise(sum(arrivals ?? [], arrivalCost));
+const worthOf = (arrivals: readonly ReceivedItem[] | null) => withoutRoundingNoise(sum(arrivals ?? [], receivedCost));
 
 /** The cost of the received goods, with the order's discount and charges. */
-export const arrivedTotal = (order: Goods & Form): number => totalOf(worthOf(order.receivedItems), order).total;
+export const receivedTotal = (order: Goods & Form): number => totalOf(worthOf(order.receivedItems), order).total;
 
 const isOver = ({ status }: Pick<Order, 'status'>) => status === 'received' || status === 'cancelled';
 
 /** Whether the order costs what was received: it is closed, or nothing that was ordered is missing. */
-export function isSettled(order: Goods & Pick<Order, 'status'>): boolean {
-  return !!order.receivedItems && (isOver(order) || isWhole(order));
+export function isCostFinal(order: Goods & Pick<Order, 'status'>): boolean {
+  return !!order.receivedItems && (isOver(order) || isFullyReceived(order));
 }
 
 /** Whether everything that was ordered has been received. */
-export function isWhole(order: Goods): boolean {
+export function isFullyReceived(order: Goods): boolean {
   if (!order.receivedItems || order.items.length === 0) return false;
   const arrivals = groupByLine(order);
-  return order.items.every((line) => missingOf(line.quantity, arrivals.get(line) ?? []) === 0);
+  return order.items.every((line) => missingQuantity(line.quantity, arrivals.get(line) ?? []) === 0);
 }
 
 /** The quantity of a line that has not been received yet. */
-export const missingOf = (ordered: number, arrivals: readonly ReceivedItem[]): number =>
-  Math.max(0, withoutNoise(figure(ordered) - quantityOf(arrivals)));
+export const missingQuantity = (ordered: number, arrivals: readonly ReceivedItem[]): number =>
+  Math.max(0, withoutRoundingNoise(numberOrZero(ordered) - receivedQuantity(arrivals)));
 
 /**
  * The totals of an order. While more goods are expected, it costs the ordered goods, but never less than the received
@@ -42,32 +42,33 @@ export const missingOf = (ordered: number, arrivals: readonly ReceivedItem[]): n
  */
 export function orderTotals(order: Order): ReturnType<typeof computePoTotal> {
   const came = worthOf(order.receivedItems);
-  const subtotal = isSettled(order) ? came : Math.max(came, orderedCost(order.items));
+  const subtotal = isCostFinal(order) ? came : Math.max(came, orderedCost(order.items));
   return { subtotal, ...totalOf(subtotal, order) };
 }
 
 /** Whether an order costs the received goods. Some old orders were closed at the ordered cost, and keep it. */
-export const costsWhatCame = (order: StoredOrder): boolean =>
-  isSettled(order) && (!isOver(order) || Math.abs(arrivedTotal(order) - Number(order.totalCost)) < TOLERANCE);
+export const costsReceivedGoods = (order: StoredOrder): boolean =>
+  isCostFinal(order) && (!isOver(order) || Math.abs(receivedTotal(order) - Number(order.totalCost)) < TOLERANCE);
 
 /**
  * The received goods and the totals of an order after an edit. If nothing more is expected, a new price of a line also
  * applies to its received goods.
  */
-export function afterEdit(before: StoredOrder | undefined, form: Form) {
+export function applyOrderEdit(before: StoredOrder | undefined, form: Form) {
   const receivedItems = before?.receivedItems ?? null;
-  const isAsOrdered = !before || (isOver(before) && !costsWhatCame(before));
+  const isAsOrdered = !before || (isOver(before) && !costsReceivedGoods(before));
   if (isAsOrdered) return { receivedItems, totals: computePoTotal(form) };
   const order = { ...before, ...form };
-  if (isSettled(order)) order.receivedItems = atCorrectedPrices(before, form.items);
+  if (isCostFinal(order)) order.receivedItems = atCorrectedPrices(before, form.items);
   return { receivedItems: order.receivedItems, totals: orderTotals(order) };
 }
 
 function atCorrectedPrices(before: Goods, items: PurchaseOrderItem[]): ReceivedItem[] {
-  const [was, is] = [lineOfEach(before), lineOfEach({ ...before, items })];
+  const [was, is] = [orderedLineOfEach(before), orderedLineOfEach({ ...before, items })];
   return before.receivedItems!.map((arrival) => {
     const [price, corrected] = [was.get(arrival)?.unitCost, is.get(arrival)?.unitCost];
-    const isCorrected = price !== undefined && corrected !== undefined && figure(price) !== figure(corrected);
+    const isCorrected =
+      price !== undefined && corrected !== undefined && numberOrZero(price) !== numberOrZero(corrected);
     return isCorrected ? { ...arrival, unitCost: corrected } : arrival;
   });
 }
@@ -82,30 +83,30 @@ export interface ShownLine extends PurchaseOrderItem {
 }
 
 const showsWhatCame = (order: StoredOrder) =>
-  !!order.receivedItems && (isOver(order) ? costsWhatCame(order) : isHere(order));
+  !!order.receivedItems && (isOver(order) ? costsReceivedGoods(order) : hasGoodsHere(order));
 
 /** The cost of an order so far: the received goods, even if more are expected. Without any, the stored total. */
 export const costSoFar = (order: StoredOrder): number =>
-  showsWhatCame(order) ? arrivedTotal(order) : Number(order.totalCost);
+  showsWhatCame(order) ? receivedTotal(order) : Number(order.totalCost);
 
 /** The cost of an order in the books: the received goods, even if more are expected or some were taken out again. */
 export const bookedCost = (order: StoredOrder): number =>
-  order.receivedItems && !isOver(order) ? arrivedTotal(order) : Number(order.totalCost);
+  order.receivedItems && !isOver(order) ? receivedTotal(order) : Number(order.totalCost);
 
 /** The lines as screens and papers show them. Received goods without an ordered line follow at the end. */
 export function shownLines(order: StoredOrder): ShownLine[] {
   const isByArrivals = showsWhatCame(order);
-  return linesAndArrivals(order).map(({ line, arrivals }) => ({
+  return linesWithDeliveries(order).map(({ line, arrivals }) => ({
     ...line,
     arrivals,
-    received: arrivals.length > 0 || isByArrivals ? quantityOf(arrivals) : undefined,
+    received: arrivals.length > 0 || isByArrivals ? receivedQuantity(arrivals) : undefined,
     ...(isByArrivals
-      ? { unitCost: averageCost(arrivals) ?? line.unitCost, amount: sum(arrivals, arrivalCost) }
-      : { amount: figure(line.quantity) * figure(line.unitCost) }),
+      ? { unitCost: averageCost(arrivals) ?? line.unitCost, amount: sum(arrivals, receivedCost) }
+      : { amount: numberOrZero(line.quantity) * numberOrZero(line.unitCost) }),
   }));
 }
 
-export interface LineAndArrivals {
+export interface LineWithDeliveries {
   line: PurchaseOrderItem;
   arrivals: readonly ReceivedItem[];
 }
@@ -114,7 +115,7 @@ export interface LineAndArrivals {
  * Each ordered line with its received goods. At the end follow received goods without an ordered line: somebody may
  * have changed the line to another product since, or from cases to pieces.
  */
-export function linesAndArrivals(order: Goods): LineAndArrivals[] {
+export function linesWithDeliveries(order: Goods): LineWithDeliveries[] {
   const arrivals = groupByLine(order);
   const unordered = groupedBy(arrivals.get(undefined) ?? [], goodsOf);
   return [
@@ -131,19 +132,19 @@ const unorderedLine = (arrival: ReceivedItem): PurchaseOrderItem => {
 };
 
 /** Whether anything is left of received goods after corrections: a quantity, or a difference in cost. */
-const isLeft = (arrivals: ReceivedItem[]) => quantityOf(arrivals) !== 0 || worthOf(arrivals) !== 0;
+const isLeft = (arrivals: ReceivedItem[]) => receivedQuantity(arrivals) !== 0 || worthOf(arrivals) !== 0;
 
 /**
  * Products of which more was received than ordered, in pieces. Two devices may have recorded the same delivery, or
  * somebody entered both cases and their pieces.
  */
-export function countedTooOften(order: Goods): { name: string; came: number; ordered: number }[] {
-  const products = groupedBy(linesAndArrivals(order), ({ line }) => figure(line.productId));
+export function receivedTooMany(order: Goods): { name: string; came: number; ordered: number }[] {
+  const products = groupedBy(linesWithDeliveries(order), ({ line }) => numberOrZero(line.productId));
   return [...products.values()]
     .map((lines) => ({
       name: lines[0]!.line.productName,
-      came: withoutNoise(sum(lines, ({ line, arrivals }) => quantityOf(arrivals) * piecesPerUnit(line))),
-      ordered: withoutNoise(sum(lines, ({ line }) => figure(line.quantity) * piecesPerUnit(line))),
+      came: withoutRoundingNoise(sum(lines, ({ line, arrivals }) => receivedQuantity(arrivals) * piecesPerUnit(line))),
+      ordered: withoutRoundingNoise(sum(lines, ({ line }) => numberOrZero(line.quantity) * piecesPerUnit(line))),
     }))
     .filter(({ came, ordered }) => came > ordered);
 }
@@ -152,11 +153,11 @@ export function countedTooOften(order: Goods): { name: string; came: number; ord
  * Whether an order was marked as received by mistake: that was this month, and none of its goods are here any more.
  * Then it may lose its date, because the Purchase Book of this month was not handed in yet.
  */
-export const isReceiptSlip = (order: Goods & { receivedAt: Date | string | null }): boolean =>
+export const isReceivedByMistake = (order: Goods & { receivedAt: Date | string | null }): boolean =>
   !!order.receivedAt && isThisMonth(order.receivedAt) && !isAnyLeft(order);
 
 /** Whether any received goods are still here, that is, not taken out again. */
-export const isHere = (order: Goods & Pick<Order, 'status'>): boolean =>
+export const hasGoodsHere = (order: Goods & Pick<Order, 'status'>): boolean =>
   order.receivedItems?.length ? isAnyLeft(order) : isDelivered(order.status);
 
 const isAnyLeft = (order: Goods): boolean => [...groupByLine(order).values()].some(isLeft);
@@ -167,13 +168,14 @@ type PaidOrder = StoredOrder & { amountPaid: number | string };
  * Whether an order leaves something behind when it is cancelled: received goods, or, if they were taken out again,
  * money that was paid for them.
  */
-export const hasCome = (order: Pick<PaidOrder, 'items' | 'receivedItems' | 'status' | 'amountPaid'>): boolean =>
-  isHere(order) || (!!order.receivedItems?.length && Number(order.amountPaid) > 0);
+export const leavesGoodsOrMoney = (
+  order: Pick<PaidOrder, 'items' | 'receivedItems' | 'status' | 'amountPaid'>,
+): boolean => hasGoodsHere(order) || (!!order.receivedItems?.length && Number(order.amountPaid) > 0);
 
 /** The amount that is still owed for received goods. */
 export function owedForGoods(order: PaidOrder): number {
   const owed = costSoFar(order) - Number(order.amountPaid);
-  return isHere(order) && order.status !== 'cancelled' && owed >= TOLERANCE ? owed : 0;
+  return hasGoodsHere(order) && order.status !== 'cancelled' && owed >= TOLERANCE ? owed : 0;
 }
 
 /**
@@ -182,11 +184,11 @@ export function owedForGoods(order: PaidOrder): number {
  */
 export function cancelObstacle(order: PaidOrder): string | undefined {
   const owed = owedForGoods(order);
-  const paid = order.status !== 'cancelled' && hasCome(order) ? Number(order.amountPaid) : 0;
+  const paid = order.status !== 'cancelled' && leavesGoodsOrMoney(order) ? Number(order.amountPaid) : 0;
   const state =
     (owed > 0 && `were received, and ${groupedPesos(owed)} is still owed`) ||
     (paid > 0 &&
-      (isHere(order)
+      (hasGoodsHere(order)
         ? 'were received and paid for'
         : `were taken out of stock again, but ${groupedPesos(paid)} was paid`));
   return state ? `Its goods ${state}. Only an admin can cancel it.` : undefined;
@@ -194,7 +196,7 @@ export function cancelObstacle(order: PaidOrder): string | undefined {
 
 /** Groups the received goods of all deliveries by ordered line. Goods without a line are under undefined. */
 const groupByLine = (order: Goods): Map<PurchaseOrderItem | undefined, ReceivedItem[]> => {
-  const lines = lineOfEach(order);
+  const lines = orderedLineOfEach(order);
   return groupedBy(order.receivedItems ?? [], (arrival) => lines.get(arrival));
 };
 
@@ -202,7 +204,7 @@ const groupByLine = (order: Goods): Map<PurchaseOrderItem | undefined, ReceivedI
  * Finds the ordered line of each received one. Lines with the same product are matched in order, anew for each
  * delivery.
  */
-export function lineOfEach({ items, receivedItems }: Goods): Map<ReceivedItem, PurchaseOrderItem | undefined> {
+export function orderedLineOfEach({ items, receivedItems }: Goods): Map<ReceivedItem, PurchaseOrderItem | undefined> {
   const deliveries = [...groupedBy(receivedItems ?? [], ({ receivedAt }) => receivedAt).values()];
   return new Map(
     deliveries.flatMap((arrivals) => {
@@ -212,8 +214,8 @@ export function lineOfEach({ items, receivedItems }: Goods): Map<ReceivedItem, P
   );
 }
 
-export const quantityOf = (arrivals: readonly ReceivedItem[]) =>
-  withoutNoise(sum(arrivals, ({ receivedQty }) => figure(receivedQty)));
+export const receivedQuantity = (arrivals: readonly ReceivedItem[]) =>
+  withoutRoundingNoise(sum(arrivals, ({ receivedQty }) => numberOrZero(receivedQty)));
 
 /**
  * Fills in the unit and the price of each line of a delivery. Goods taken out again get the price at which they were
@@ -223,13 +225,15 @@ export function pricedDelivery(order: Goods, lines: readonly ReceivedItem[]): Re
   const arrivals = groupByLine(order);
   const ordered = orderedLines(order.items, lines);
   const priced = lines.map((line, at) => {
-    const quantity = figure(line.receivedQty);
+    const quantity = numberOrZero(line.receivedQty);
     if (quantity >= 0 || line.unitCost != null) return line;
-    const came = arrivals.get(ordered[at])?.filter(({ productId }) => figure(productId) === figure(line.productId));
-    const unitCost = costWhenItCame(came ?? [], -quantity);
+    const came = arrivals
+      .get(ordered[at])
+      ?.filter(({ productId }) => numberOrZero(productId) === numberOrZero(line.productId));
+    const unitCost = costWhenReceived(came ?? [], -quantity);
     return unitCost === undefined ? line : { ...line, unitCost };
   });
-  return countedLines(order.items, priced);
+  return withUnitsAndCosts(order.items, priced);
 }
 
 /**
@@ -237,8 +241,8 @@ export function pricedDelivery(order: Goods, lines: readonly ReceivedItem[]): Re
  * latest ones. If all goods are taken out, it is the average, so that nothing is left to pay. Undefined if no goods are
  * here.
  */
-export function costWhenItCame(arrivals: readonly ReceivedItem[], quantity: number): number | undefined {
-  if (quantity === quantityOf(arrivals)) return averageCost(arrivals);
+export function costWhenReceived(arrivals: readonly ReceivedItem[], quantity: number): number | undefined {
+  if (quantity === receivedQuantity(arrivals)) return averageCost(arrivals);
   /** The goods left of each delivery, the latest first. */
   const here: { count: number; cost: number }[] = [];
   function takeBack(wanted: number, at?: number): number | undefined {
@@ -257,7 +261,7 @@ export function costWhenItCame(arrivals: readonly ReceivedItem[], quantity: numb
     return taken > 0 ? value / taken : undefined;
   }
   for (const { receivedQty, unitCost } of arrivals) {
-    const [count, cost] = [figure(receivedQty), figure(unitCost)];
+    const [count, cost] = [numberOrZero(receivedQty), numberOrZero(unitCost)];
     if (count < 0) takeBack(-count, cost);
     else here.unshift({ count, cost });
   }
@@ -265,7 +269,7 @@ export function costWhenItCame(arrivals: readonly ReceivedItem[], quantity: numb
 }
 
 function averageCost(arrivals: readonly ReceivedItem[]): number | undefined {
-  const count = quantityOf(arrivals);
-  const cost = sum(arrivals, ({ receivedQty, unitCost }) => figure(receivedQty) * figure(unitCost));
+  const count = receivedQuantity(arrivals);
+  const cost = sum(arrivals, ({ receivedQty, unitCost }) => numberOrZero(receivedQty) * numberOrZero(unitCost));
   return count > 0 ? cost / count : undefined;
 }

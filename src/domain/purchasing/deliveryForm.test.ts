@@ -1,15 +1,15 @@
 import { expect, test, vi } from 'vitest';
 import type { ProductRecord } from '../catalog/products.ts';
-import { countedTooOften } from './arrivals.ts';
+import { receivedTooMany } from './arrivals.ts';
 import {
+  changeDeliveryRow,
   costChanges,
   deliveryRows,
   deliveryTotals,
   oldExpiry,
   priceUpdates,
   receivedLines,
-  withQuantity,
-  withRowChanged,
+  setReceivedQuantity,
 } from './deliveryForm.ts';
 import type { PurchaseOrder } from './purchaseOrders.ts';
 import { markupText, priceState } from './sellingPrices.ts';
@@ -43,7 +43,7 @@ test('a product in two lines has one new price, wherever it is typed', () => {
   const rows = deliveryRows(both, products({}));
   expect(rows.map(({ newPricePiece }) => newPricePiece)).toEqual([15.6, 15.6]);
   const changes = { typedPrices: { newPricePiece: 16 }, receivedQty: 1 };
-  expect(withRowChanged(both, products({}), rows, 0, changes)).toMatchObject([
+  expect(changeDeliveryRow(both, products({}), rows, 0, changes)).toMatchObject([
     { newPricePiece: 16, receivedQty: 1 },
     { newPricePiece: 16, receivedQty: 6 },
   ]);
@@ -54,7 +54,7 @@ test('a proposed price follows the typed cost down and back, until somebody type
   const slip = order({ unitCost: 100 });
   let rows = deliveryRows(slip, known);
   const prices = (changes: object) => {
-    rows = withRowChanged(slip, known, rows, 0, changes);
+    rows = changeDeliveryRow(slip, known, rows, 0, changes);
     return [rows[0]!.newPricePiece, rows[0]!.newPriceWholesale];
   };
   expect([rows[0]!.newPricePiece, rows[0]!.newPriceWholesale]).toEqual([130, 1000]);
@@ -92,7 +92,7 @@ test('received goods without an ordered line have a row, and their product is no
   expect(receivedLines(changed, back, products({}))[1]).toMatchObject({ ...box, receivedQty: -3 });
   // Entering the pieces as well would record the goods twice.
   const twice = { ...changed, receivedItems: [...receivedItems, { ...changed.items[0]!, receivedQty: 72 }] as never };
-  expect([changed, twice].map(countedTooOften)).toEqual([[], [{ name: 'Soap', came: 144, ordered: 72 }]]);
+  expect([changed, twice].map(receivedTooMany)).toEqual([[], [{ name: 'Soap', came: 144, ordered: 72 }]]);
 });
 
 test.each<[string, object, string | null, object | undefined]>([
@@ -119,9 +119,9 @@ test('a negative quantity takes goods out at the price at which they were receiv
   const ordered = order({});
   const [row] = deliveryRows(ordered, products({}));
   const came = [{ ...row!, receivedQty: 6, unitCost: 1.2 }];
-  const back = withQuantity(row!, -6, ordered.items[0]!, came);
+  const back = setReceivedQuantity(row!, -6, ordered.items[0]!, came);
   expect(back).toMatchObject({ receivedQty: -6, unitCost: 1.2 });
-  expect(withQuantity(back, 6, ordered.items[0]!, came)).toMatchObject({ receivedQty: 6, unitCost: 12 });
+  expect(setReceivedQuantity(back, 6, ordered.items[0]!, came)).toMatchObject({ receivedQty: 6, unitCost: 12 });
 });
 
 test('only changed prices are sent', () => {

@@ -1,17 +1,17 @@
 import type { ProductRecord } from '../catalog/products.ts';
 import { addDays, calendarAt, formatLocalDate, startOfDay, todayLocalDate } from '../dates.ts';
 import { groupedBy } from '../groups.ts';
-import { figure, sum } from '../numbers.ts';
-import { costWhenItCame, linesAndArrivals, missingOf } from './arrivals.ts';
+import { numberOrZero, sum } from '../numbers.ts';
+import { costWhenReceived, linesWithDeliveries, missingQuantity } from './arrivals.ts';
 import { costShares } from './orderTotals.ts';
 import type { PurchaseOrder, PurchaseOrderItem, ReceivedItem } from './purchaseOrders.ts';
 import {
-  arrivalCost,
   deliveredUnitCost,
   orderedLines,
   type PriceUpdate,
   pieceCost,
   piecesPerUnit,
+  receivedCost,
 } from './receiving.ts';
 import { costToPrice, proposedPrice } from './sellingPrices.ts';
 
@@ -35,14 +35,14 @@ type Order = Pick<PurchaseOrder, 'items' | 'receivedItems'>;
  * goods have most likely been received in another unit.
  */
 export function deliveryRows(order: Order, products: Products): DeliveryRow[] {
-  const lines = linesAndArrivals(order);
+  const lines = linesWithDeliveries(order);
   const unordered = new Set(lines.slice(order.items.length).map(({ line }) => line.productId));
   const rows = lines.map(({ line: { quantity, ...line }, arrivals }) => {
     const product = products.get(line.productId);
     return {
       ...line,
       orderedQty: quantity,
-      receivedQty: unordered.has(line.productId) ? 0 : missingOf(quantity, arrivals),
+      receivedQty: unordered.has(line.productId) ? 0 : missingQuantity(quantity, arrivals),
       expiresAt: expiryOf(product?.shelfLifeDays ?? 0),
       newPricePiece: 0,
       newPriceWholesale: 0,
@@ -59,7 +59,9 @@ export function deliveryRows(order: Order, products: Products): DeliveryRow[] {
  * delivery of this order, because somebody has already decided on their prices.
  */
 function withPrices({ items, receivedItems }: Order, products: Products, rows: readonly DeliveryRow[]): DeliveryRow[] {
-  const isPriced = new Set(receivedItems?.flatMap((line) => (figure(line.receivedQty) > 0 ? line.productId : [])));
+  const isPriced = new Set(
+    receivedItems?.flatMap((line) => (numberOrZero(line.receivedQty) > 0 ? line.productId : [])),
+  );
   const costs = groupedBy(
     rows.map((row, at) => ({ ...row, ordered: pieceCost(items[at] ?? row), typed: pieceCost(row) })),
     ({ productId }) => productId,
@@ -78,7 +80,7 @@ function withPrices({ items, receivedItems }: Order, products: Products, rows: r
 }
 
 /** Changes one row. Rows with the same product share the typed price and the choice of the expiry date. */
-export function withRowChanged(
+export function changeDeliveryRow(
   order: Order,
   products: Products,
   rows: readonly DeliveryRow[],
@@ -95,13 +97,13 @@ export function withRowChanged(
  * Sets the received quantity of a row. A negative one takes goods out again, at the price at which they were received.
  * When the quantity becomes positive again, the row gets the ordered price.
  */
-export function withQuantity(
+export function setReceivedQuantity(
   row: DeliveryRow,
   receivedQty: number,
   { unitCost: ordered }: Pick<PurchaseOrderItem, 'unitCost'>,
   arrivals: readonly ReceivedItem[],
 ): DeliveryRow {
-  if (receivedQty < 0) return { ...row, receivedQty, unitCost: costWhenItCame(arrivals, -receivedQty) ?? ordered };
+  if (receivedQty < 0) return { ...row, receivedQty, unitCost: costWhenReceived(arrivals, -receivedQty) ?? ordered };
   return { ...row, receivedQty, unitCost: row.receivedQty < 0 ? ordered : row.unitCost };
 }
 
@@ -150,11 +152,11 @@ export function deliveryTotals(rows: readonly DeliveryRow[]): { goods: number; d
   return {
     goods: sum(
       rows.filter((row) => !row.isContainerDeposit),
-      arrivalCost,
+      receivedCost,
     ),
     deposit: sum(
       rows.filter((row) => row.isContainerDeposit),
-      arrivalCost,
+      receivedCost,
     ),
   };
 }

@@ -1,5 +1,5 @@
 import { formatMoney } from '../money.ts';
-import { withoutNoise } from '../numbers.ts';
+import { withoutRoundingNoise } from '../numbers.ts';
 import type { PaymentSplit, PurchaseOrder, PurchaseOrderItem } from './purchaseOrders.ts';
 
 /** The labels of order states, on screens and papers. An unknown state, from imported data, is shown unchanged. */
@@ -42,6 +42,6 @@ export function wholesaleText(
   { wholesaleUnit, packsPerUnit }: Pick<PurchaseOrderItem, 'wholesaleUnit' | 'packsPerUnit'>,
   quantity: number,
 ): string {
-  const pieces = withoutNoise(quantity * (packsPerUnit || 1));
+  const pieces = withoutRoundingNoise(quantity * (packsPerUnit || 1));
   return `${wholesaleUnit || 'box'}${quantity === 1 ? '' : 's'} (=${pieces} units)`;
 }

@@ -34,14 +34,14 @@ export const isMarkedPaid = ({ paymentStatus, amountPaid, amountToApprove }: Omi
 /**
  * Whether a person may choose this payment status. "Paid" needs `maySettle`; other people record payments with "Pay".
  */
-export const mayNote = (paymentStatus: PurchaseOrder['paymentStatus'], maySettle: boolean): boolean =>
+export const mayChooseStatus = (paymentStatus: PurchaseOrder['paymentStatus'], maySettle: boolean): boolean =>
   maySettle || paymentStatus !== 'paid';
 
 /**
  * The reason why somebody can't change the payment notes of an order. People who `maySettle` orders can mark it as not
  * paid first. Others can't change its payment splits either, because these could make a smaller order count as paid.
  */
-export function noteObstacle(
+export function paymentNoteObstacle(
   {
     status,
     paymentStatus,

@@ -1,4 +1,4 @@
-import { figure, sum, withoutNoise } from '../numbers.ts';
+import { numberOrZero, sum, withoutRoundingNoise } from '../numbers.ts';
 import type { PurchaseOrder, PurchaseOrderItem } from './purchaseOrders.ts';
 
 type Priced = Pick<PurchaseOrder, 'items' | 'discountAmount' | 'discountType' | 'extraCharges'>;
@@ -9,10 +9,10 @@ export function computePoTotal({ items, extraCharges, ...discount }: Priced) {
   return { subtotal, ...totalOf(subtotal, { extraCharges, ...discount }) };
 }
 
-export const orderedCost = (items: readonly PurchaseOrderItem[]): number => withoutNoise(sum(items, lineCost));
+export const orderedCost = (items: readonly PurchaseOrderItem[]): number => withoutRoundingNoise(sum(items, lineCost));
 
 const lineCost = ({ quantity, unitCost }: Pick<PurchaseOrderItem, 'quantity' | 'unitCost'>) =>
-  figure(quantity) * figure(unitCost);
+  numberOrZero(quantity) * numberOrZero(unitCost);
 
 /** Applies an order's discount and charges to a subtotal, such as that of the received goods. */
 export function totalOf(
@@ -20,8 +20,8 @@ export function totalOf(
   { discountAmount, discountType, extraCharges }: Omit<Priced, 'items'>,
 ): { discount: number; charges: number; total: number } {
   const discount = supplierDiscountAmount(subtotal, discountAmount, discountType);
-  const charges = sum(extraCharges, ({ amount }) => figure(amount));
-  return { discount, charges, total: withoutNoise(Math.max(0, subtotal - discount + charges)) };
+  const charges = sum(extraCharges, ({ amount }) => numberOrZero(amount));
+  return { discount, charges, total: withoutRoundingNoise(Math.max(0, subtotal - discount + charges)) };
 }
 
 /** The discount in money. An amount can't be higher than the subtotal, but a percentage may be above 100. */
@@ -53,8 +53,8 @@ export function landedUnitCost(
   charges: number,
 ): number {
   const cost = lineCost(line);
-  const quantity = figure(line.quantity);
-  if (cost <= 0 || quantity <= 0) return figure(line.unitCost);
+  const quantity = numberOrZero(line.quantity);
+  if (cost <= 0 || quantity <= 0) return numberOrZero(line.unitCost);
   const share = subtotal > 0 ? cost / subtotal : 0;
   return Math.max(0, (cost - discount * share + charges * share) / quantity);
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { RegisterExpenseRow } from '../register/register.ts';
 import { ALL_EXPENSES, listedExpenses } from './expenses.ts';
-import { orderFigures, ordersOf, topCategories } from './overview.ts';
+import { orderFigures, ordersCreatedIn, topCategories } from './overview.ts';
 import type { ListedOrder } from './purchaseOrders.ts';
 
 const expense = (details: object) =>
@@ -29,8 +29,8 @@ test('the largest categories show their share of all expenses', () => {
 
 test('an order belongs to the day on which the shop created it', () => {
   const order = { createdAt: '2026-12-22T17:00:00.000Z' } as ListedOrder;
-  expect(ordersOf([order], { from: '2026-12-23', to: '' })).toEqual([order]);
-  expect(ordersOf([order], { from: '', to: '2026-12-22' })).toEqual([]);
+  expect(ordersCreatedIn([order], { from: '2026-12-23', to: '' })).toEqual([order]);
+  expect(ordersCreatedIn([order], { from: '', to: '2026-12-22' })).toEqual([]);
 });
 
 test('the pending amount is what is left to pay', () => {

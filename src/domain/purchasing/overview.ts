@@ -7,7 +7,7 @@ import { remainingOf } from './orderState.ts';
 import type { ListedOrder } from './purchaseOrders.ts';
 
 /** The orders that were created on these days of the shop's calendar. */
-export function ordersOf(orders: readonly ListedOrder[], { from, to }: Days): ListedOrder[] {
+export function ordersCreatedIn(orders: readonly ListedOrder[], { from, to }: Days): ListedOrder[] {
   return orders.filter(({ createdAt }) => {
     const day = formatLocalDate(createdAt);
     return (!from || day >= from) && (!to || day <= to);

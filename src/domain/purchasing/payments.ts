@@ -85,7 +85,7 @@ export function paymentCounts({
 }
 
 /** The payment fields of an order, computed from its payment splits. */
-export function splitLabels(
+export function paymentFieldsOf(
   splits: readonly PaymentSplit[],
   totalCost: number,
 ): Pick<PurchaseOrder, 'paymentStatus' | 'paymentType' | 'paymentReference'> {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { PurchaseOrderItem, ReceivedItem } from './purchaseOrders.ts';
-import { countedLines, orderedLines } from './receiving.ts';
+import { orderedLines, withUnitsAndCosts } from './receiving.ts';
 
 const piece = { productId: 1, orderMode: 'retail', quantity: 10, unitCost: 5 } as PurchaseOrderItem;
 const box = { ...piece, orderMode: 'wholesale', quantity: 2, unitCost: 100, packsPerUnit: 24 } as PurchaseOrderItem;
@@ -19,5 +19,5 @@ test.each([
 });
 
 test('a delivery without units takes those of the order', () => {
-  expect(countedLines([box], [got()])).toMatchObject([{ orderMode: 'wholesale', packsPerUnit: 24 }]);
+  expect(withUnitsAndCosts([box], [got()])).toMatchObject([{ orderMode: 'wholesale', packsPerUnit: 24 }]);
 });

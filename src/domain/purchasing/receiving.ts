@@ -1,4 +1,4 @@
-import { figure, withoutNoise } from '../numbers.ts';
+import { numberOrZero, withoutRoundingNoise } from '../numbers.ts';
 import { landedUnitCost } from './orderTotals.ts';
 import type { PurchaseOrderItem, ReceivedItem } from './purchaseOrders.ts';
 
@@ -32,12 +32,12 @@ export interface PriceUpdate {
 
 /** The number of pieces in one unit of a line. */
 export function piecesPerUnit({ orderMode, packsPerUnit }: Pick<PurchaseOrderItem, 'orderMode' | 'packsPerUnit'>) {
-  return orderMode === 'wholesale' ? Math.max(1, figure(packsPerUnit)) : 1;
+  return orderMode === 'wholesale' ? Math.max(1, numberOrZero(packsPerUnit)) : 1;
 }
 
 /** The cost of one piece of a line. */
 export const pieceCost = (line: Pick<PurchaseOrderItem, 'unitCost' | 'orderMode' | 'packsPerUnit'>): number =>
-  figure(line.unitCost) / piecesPerUnit(line);
+  numberOrZero(line.unitCost) / piecesPerUnit(line);
 
 type Items = readonly PurchaseOrderItem[];
 
@@ -53,7 +53,7 @@ export function orderedLines(
 ): (PurchaseOrderItem | undefined)[] {
   const taken = new Set<PurchaseOrderItem>();
   return received.map((line) => {
-    const ofProduct = items.filter(({ productId }) => figure(productId) === figure(line.productId));
+    const ofProduct = items.filter(({ productId }) => numberOrZero(productId) === numberOrZero(line.productId));
     const ofUnit = ofProduct.filter((item) => isByTheCase(item) === isByTheCase(line));
     const alike = line.orderMode || ofUnit.length > 0 ? ofUnit : ofProduct;
     const ordered = alike.find((item) => !taken.has(item)) ?? alike[0];
@@ -63,7 +63,7 @@ export function orderedLines(
 }
 
 /** Fills in the unit and cost of received lines. Missing ones are taken from the ordered line. */
-export function countedLines(items: Items, received: readonly ReceivedItem[]): ReceivedItem[] {
+export function withUnitsAndCosts(items: Items, received: readonly ReceivedItem[]): ReceivedItem[] {
   const ordered = orderedLines(items, received);
   return received.map((line, at) => {
     const { orderMode = 'retail', packsPerUnit, wholesaleUnit, unitCost = 0 } = ordered[at] ?? {};
@@ -74,12 +74,12 @@ export function countedLines(items: Items, received: readonly ReceivedItem[]): R
 
 /** The received quantity of a line, less the empties that the driver took back. */
 export function netQuantity({ receivedQty, emptiesReturned }: ReceivedItem, isContainerDeposit: boolean): number {
-  return withoutNoise(figure(receivedQty) - (isContainerDeposit ? figure(emptiesReturned) : 0));
+  return withoutRoundingNoise(numberOrZero(receivedQty) - (isContainerDeposit ? numberOrZero(emptiesReturned) : 0));
 }
 
 /** The amount owed to the supplier for a line of a delivery. */
-export const arrivalCost = (line: ReceivedItem): number =>
-  netQuantity(line, line.isContainerDeposit === true) * figure(line.unitCost);
+export const receivedCost = (line: ReceivedItem): number =>
+  netQuantity(line, line.isContainerDeposit === true) * numberOrZero(line.unitCost);
 
 /**
  * The cost of a unit of a delivered line: its price on the bill, less its share of the discount, plus the share of the
@@ -91,10 +91,10 @@ export function deliveredUnitCost(
   ordered: PurchaseOrderItem | undefined,
   { subtotal, discount, charges }: { subtotal: number; discount: number; charges: number },
 ): number {
-  const price = figure(line.unitCost);
+  const price = numberOrZero(line.unitCost);
   const isSpread = subtotal > 0 && (discount > 0 || charges > 0);
   if (!isSpread || !ordered) return price;
-  const added = landedUnitCost(ordered, subtotal, 0, charges) - figure(ordered.unitCost);
+  const added = landedUnitCost(ordered, subtotal, 0, charges) - numberOrZero(ordered.unitCost);
   return Math.max(0, price - (price * discount) / subtotal + added);
 }
 

@@ -8,7 +8,7 @@ export interface SupplierGroup {
 }
 
 /** Groups reorder suggestions by supplier, the largest group first. */
-export function bySupplier(suggestions: readonly ReorderSuggestion[]): SupplierGroup[] {
+export function groupBySupplier(suggestions: readonly ReorderSuggestion[]): SupplierGroup[] {
   const groups = new Map<number | null, SupplierGroup>();
   for (const suggestion of suggestions) {
     const { supplierId, supplierName } = suggestion;

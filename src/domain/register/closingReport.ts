@@ -194,7 +194,7 @@ export function outstandingShortages(reports: readonly ClosingReport[]): Closing
 }
 
 /** Converts any stored close to the fields of a cashier's own close, as far as it has them. */
-export function asOwnClose(snapshot: StoredClose): Partial<ClosingReportSnapshot> {
+export function toOwnCloseFields(snapshot: StoredClose): Partial<ClosingReportSnapshot> {
   if ('opening' in snapshot) {
     const { opening, sales, adjustments, expected, actual, takeover, ...same } = snapshot;
     return {

@@ -81,7 +81,10 @@ export function closingSnapshot(close: RegisterClose): ClosingReportSnapshot {
     variance: count.variance,
     actualEwallet: count.actualEwallet,
     ewalletVariance: count.ewalletVariance,
-    ewalletAccounts: count.accounts.map((account) => ({ ...keptAccount(account), breakdown: { ...account.parts } })),
+    ewalletAccounts: count.accounts.map((account) => ({
+      ...accountSnapshot(account),
+      breakdown: { ...account.parts },
+    })),
     denomCounts: { ...denomCounts },
     supervisorName: supervisor ? supervisor.fullName || supervisor.username : null,
     supervisorRole: supervisor?.role ?? null,
@@ -89,7 +92,7 @@ export function closingSnapshot(close: RegisterClose): ClosingReportSnapshot {
 }
 
 /** The fields of an e-wallet account that are stored with a counted close. */
-export const keptAccount = ({ accountId, label, parts, expected, actual, variance }: CountedAccount) => ({
+export const accountSnapshot = ({ accountId, label, parts, expected, actual, variance }: CountedAccount) => ({
   accountId,
   accountLabel: label,
   opening: parts.opening,

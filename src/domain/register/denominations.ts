@@ -26,7 +26,7 @@ export const CASH_COUNT_DENOMINATIONS: CashCountDenomination[] = [
 ];
 
 /** Splits denominations into bills and coins, with their titles. An empty kind is left out. */
-export function byKind<Denomination extends CashCountDenomination>(
+export function billsAndCoins<Denomination extends CashCountDenomination>(
   denominations: readonly Denomination[],
 ): [title: string, denominations: Denomination[]][] {
   const ofKind = (kind: CashCountDenomination['sublabel']) => denominations.filter(({ sublabel }) => sublabel === kind);

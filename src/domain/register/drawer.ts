@@ -21,7 +21,7 @@ export function overdrawRefusal(
 /**
  * The most that an e-wallet account can hold. Money recorded without an account may be in any of them, so it is added.
  */
-export function mostInAccount(
+export function maxInEwalletAccount(
   { ewalletAccounts }: Pick<ExpectedMoney, 'ewalletAccounts'>,
   accountId: string | null,
 ): number {

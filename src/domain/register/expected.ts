@@ -1,6 +1,6 @@
 import { sum } from '../numbers.ts';
 import type { Order } from '../sales/orders.ts';
-import { givenBack, legOf, type SaleMoney } from '../sales/refunds.ts';
+import { amountPaidBy, refundedByMethod, type SaleMoney } from '../sales/refunds.ts';
 import {
   allOpenings,
   type CashFund,
@@ -17,7 +17,7 @@ export interface TakenMoney {
   registers: readonly CashFund[];
   orders: readonly ShiftOrder[];
   remittances: readonly (MovedMoney & { ewalletAccountSyncId: string | null })[];
-  /** Payments of debts. For an e-wallet payment, `accountId` is the `accountAt` of the register that took it. */
+  /** Payments of debts. For an e-wallet payment, `accountId` is the `ewalletAccountAt` of the register that took it. */
   payments: { cash: number; ewallet: readonly { accountId: string | null | undefined; amount: number }[] };
 }
 
@@ -54,7 +54,7 @@ export type AccountParts = Record<
  */
 export function expectedMoney({ registers, orders, remittances, payments }: TakenMoney): ExpectedMoney {
   const accounts = new Map<string | null, AccountParts>();
-  const [only = null, ...others] = new Set(registers.map(onlyAccount));
+  const [only = null, ...others] = new Set(registers.map(onlyEwalletAccount));
   /**
    * Money without an account (undefined) went through the only account that the registers have. If they have several,
    * it is collected under null, like money that may be in any account.
@@ -68,7 +68,7 @@ export function expectedMoney({ registers, orders, remittances, payments }: Take
   const { first, again } = openingsOfAll(registers);
   for (const { accountId, openAmount } of first) add(accountId, 'opening', openAmount);
   for (const order of orders.filter(({ voidedAt }) => !voidedAt)) {
-    const [paid, back] = [legOf(order, 'ewallet'), givenBack(order).ewallet];
+    const [paid, back] = [amountPaidBy(order, 'ewallet'), refundedByMethod(order).ewallet];
     if (paid) add(named(order), 'sales', paid);
     if (back) add(named(order), 'refund', -back);
   }
@@ -94,7 +94,7 @@ export function expectedMoney({ registers, orders, remittances, payments }: Take
     openEwalletAmount: sum(rows, ({ parts }) => parts.opening),
     expectedCash:
       openAmount +
-      sum(orders, (order) => legOf(order, 'cash') - givenBack(order).cash) +
+      sum(orders, (order) => amountPaidBy(order, 'cash') - refundedByMethod(order).cash) +
       payments.cash +
       sum(registers, ({ adjustments }) => sumAmounts(adjustments)) +
       summarizeRemittanceEffect(remittances).cash,
@@ -124,7 +124,7 @@ export const sumAmounts = (entries: readonly CashFundAdjustment[]): number => su
  * The only e-wallet account that a register holds or, if it holds none any more, the only one that it had. Null if
  * there were none or several.
  */
-export function onlyAccount(register: CashFund): string | null {
+export function onlyEwalletAccount(register: CashFund): string | null {
   return singleAccount(currentOpenings(register)) ?? singleAccount(allOpenings(register));
 }
 
@@ -134,7 +134,7 @@ function singleAccount(openings: readonly EwalletOpening[]): string | null {
 }
 
 /** The only e-wallet account that a register had open at a time. Null if there were none or several. */
-export function accountAt(register: CashFund, time: string): string | null {
+export function ewalletAccountAt(register: CashFund, time: string): string | null {
   // The times of payments are whole seconds.
   const [from, to] = [Date.parse(time), Date.parse(time) + 1000];
   const wasOpen = ({ openedAt, handedOffAt }: ReturnType<typeof allOpenings>[number]) =>
@@ -143,7 +143,7 @@ export function accountAt(register: CashFund, time: string): string | null {
 }
 
 const accountOf = (register: CashFund, entry: CashFundAdjustment): string | null =>
-  entry.ewalletAccountSyncId || accountAt(register, entry.time);
+  entry.ewalletAccountSyncId || ewalletAccountAt(register, entry.time);
 
 /**
  * Finds the opening balances that count when several registers are added up. A shift passes its e-wallet accounts on to

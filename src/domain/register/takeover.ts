@@ -1,6 +1,6 @@
 import { ewalletAccountLabel } from '../store/settings.ts';
 import type { TakeoverCloseSnapshot } from './closingReport.ts';
-import { keptAccount } from './closingSnapshot.ts';
+import { accountSnapshot } from './closingSnapshot.ts';
 import type { CountedDrawer, DrawerCount, RegisterCloseTally, Shift } from './tally.ts';
 
 export function takeoverSnapshot(
@@ -31,7 +31,7 @@ export function takeoverSnapshot(
     expectedEwallet: tally.expectedEwallet,
     actualEwallet,
     ewalletVariance,
-    ewalletAccounts: count.accounts.map(keptAccount),
+    ewalletAccounts: count.accounts.map(accountSnapshot),
     ewalletAccountSyncId: register.ewalletAccountSyncId,
     ewalletAccountLabel: primary ? ewalletAccountLabel(primary) : null,
   };

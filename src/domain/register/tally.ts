@@ -2,12 +2,12 @@ import type { CustomerLedgerEntry } from '../customers/customers.ts';
 import { toCentavos } from '../money.ts';
 import { readNumber, sum } from '../numbers.ts';
 import type { Order, PaymentPart, SalesByPart } from '../sales/orders.ts';
-import { givenBack, legOf } from '../sales/refunds.ts';
+import { amountPaidBy, refundedByMethod } from '../sales/refunds.ts';
 import { type EwalletAccount, ewalletAccountLabel } from '../store/settings.ts';
 import { CASH_COUNT_DENOMINATIONS } from './denominations.ts';
 import {
   type AccountMoney,
-  accountAt,
+  ewalletAccountAt,
   expectedMoney,
   type ShiftOrder,
   sumAmounts,
@@ -58,7 +58,7 @@ export function tallyRegister({ register, orders, remittances, ledger, accounts 
   const payments = {
     cash: utang.utangCash,
     ewallet: paidDebts(ledger, 'ewallet').map(({ createdAt, amount }) => ({
-      accountId: accountAt(register, createdAt),
+      accountId: ewalletAccountAt(register, createdAt),
       amount,
     })),
   };
@@ -92,7 +92,7 @@ function salesOf(orders: readonly ShiftOrder[]) {
   const sold = orders.filter(({ voidedAt }) => !voidedAt);
   const voided = orders.filter(({ voidedAt }) => voidedAt);
   const paidBy = (method: PaymentPart) => {
-    const parts = sold.map((order) => legOf(order, method));
+    const parts = sold.map((order) => amountPaidBy(order, method));
     return {
       amount: sum(parts, Number),
       count: sold.filter((order, at) => isPaidBy(order, method, parts[at]!)).length,
@@ -115,8 +115,8 @@ function salesOf(orders: readonly ShiftOrder[]) {
     totalOrderCount: orders.length,
     voidCount: voided.length,
     voidsTotal: sum(voided, ({ total }) => total),
-    cashRefunds: sum(sold, (order) => givenBack(order).cash),
-    ewalletRefunds: sum(sold, (order) => givenBack(order).ewallet),
+    cashRefunds: sum(sold, (order) => refundedByMethod(order).cash),
+    ewalletRefunds: sum(sold, (order) => refundedByMethod(order).ewallet),
   } satisfies SalesByPart & Record<`${PaymentPart}OrderCount`, number> & Record<string, number>;
 }
 
@@ -271,7 +271,7 @@ export function compareCount(
 }
 
 /** Whether the drawer should hold cash but nobody has typed a count. A typed 0 is a count. */
-export const lacksCashCount = (
+export const isCashCountMissing = (
   { expectedCash }: Pick<RegisterCloseTally, 'expectedCash'>,
   { denomCounts }: Pick<DrawerCount, 'denomCounts'>,
 ): boolean => toCentavos(expectedCash) > 0 && !Object.values(denomCounts).some((typed) => typed.trim());

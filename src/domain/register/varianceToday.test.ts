@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { StoredClose } from './closingReport.ts';
 import type { CashFundAdjustment } from './register.ts';
-import { perhapsRungTwice, varianceToday } from './varianceToday.ts';
+import { correctedVariance, possibleDoubleSale } from './varianceToday.ts';
 
 const entry = (time: string, amount: number) => ({ time, amount });
 const snapshot = {
@@ -27,14 +27,14 @@ test.each<[string, CashFundAdjustment[], CashFundAdjustment[], { cash: number; e
     { cash: -765, ewallet: 143 },
   ],
 ])('a register that was short, %s', (_, adjustments, ewalletAdjustments, variance) => {
-  expect(varianceToday({ snapshot }, { adjustments, ewalletAdjustments })).toEqual(variance);
+  expect(correctedVariance({ snapshot }, { adjustments, ewalletAdjustments })).toEqual(variance);
 });
 
 test('uncounted e-wallets and older closes without entries have no correction', () => {
   const register = { adjustments: [expense], ewalletAdjustments: [byWallet] };
   const uncounted = { ...snapshot, ewalletVariance: null } as StoredClose;
-  expect(varianceToday({ snapshot: uncounted }, { ...register, ewalletAdjustments: [] }).ewallet).toBe(0);
-  expect(varianceToday({ snapshot: { variance: -5 } }, register)).toEqual({ cash: -5, ewallet: 0 });
+  expect(correctedVariance({ snapshot: uncounted }, { ...register, ewalletAdjustments: [] }).ewallet).toBe(0);
+  expect(correctedVariance({ snapshot: { variance: -5 } }, register)).toEqual({ cash: -5, ewallet: 0 });
 });
 
 test.each<[missing: number, number | undefined]>([
@@ -52,5 +52,5 @@ test.each<[missing: number, number | undefined]>([
     { ...entry('2026-12-28T12:00:00.000Z', 495), cashSaleBack: 495 },
     { ...entry('2026-12-28T13:00:00.000Z', 500), isAutomatic: true },
   ];
-  expect(perhapsRungTwice(missing, { closedAt: '2026-12-28T10:00:00.000Z' }, { adjustments })).toBe(amount);
+  expect(possibleDoubleSale(missing, { closedAt: '2026-12-28T10:00:00.000Z' }, { adjustments })).toBe(amount);
 });

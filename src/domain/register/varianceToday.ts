@@ -1,17 +1,17 @@
 import { toCentavos } from '../money.ts';
 import { sum } from '../numbers.ts';
-import { asOwnClose, type ClosingReport, cashVariance, ewalletVariance } from './closingReport.ts';
+import { type ClosingReport, cashVariance, ewalletVariance, toOwnCloseFields } from './closingReport.ts';
 import type { CashFund } from './register.ts';
 
 /**
  * The variance that a close would have with today's amounts of its entries. Negative is short. Entries added after the
  * close, such as refunds at another register, are ignored: they do not correct the count.
  */
-export function varianceToday(
+export function correctedVariance(
   { snapshot }: Pick<ClosingReport, 'snapshot'>,
   { adjustments, ewalletAdjustments }: Pick<CashFund, 'adjustments' | 'ewalletAdjustments'>,
 ): { cash: number; ewallet: number } {
-  const close = asOwnClose(snapshot);
+  const close = toOwnCloseFields(snapshot);
   const amounts = new Map([...adjustments, ...ewalletAdjustments].map(({ time, amount }) => [time, amount]));
   const lessCorrections = (variance: number, ...lists: ({ time: string; amount: number }[] | undefined)[]) => {
     const corrected = sum(
@@ -45,7 +45,7 @@ export function varianceToday(
  * The amount of a cash sale that was refunded or voided after the close and may have been entered twice, because it is
  * close to the missing amount. The register never had the money of the second sale, so it came up short.
  */
-export function perhapsRungTwice(
+export function possibleDoubleSale(
   missing: number,
   { closedAt }: Pick<ClosingReport, 'closedAt'>,
   { adjustments }: Pick<CashFund, 'adjustments'>,

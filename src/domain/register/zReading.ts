@@ -80,7 +80,7 @@ export interface SessionReading extends ZReadingFigures {
 }
 
 /** Computes the figures of a reading. `orders` are sorted with the newest first. */
-export function readSession(
+export function computeReading(
   tally: RegisterCloseTally,
   orders: readonly ReadOrder[],
   context?: ZReportContext,
@@ -118,7 +118,7 @@ export function readSession(
  * The last reading of a shift, if it still holds because the shift has not sold or refunded anything since. The totals
  * of all time are not compared, because other registers go on selling.
  */
-export function readingInForce(
+export function currentReading(
   { lastReading, takenBackOfEarlier = [] }: Partial<ShiftReadings>,
   reading: Pick<ZReadingFigures, (typeof SOLD)[number]>,
 ): ZReading | undefined {
@@ -142,6 +142,6 @@ export const zNumberText = (number: number): string => `Z-${String(number).padSt
  * The placeholder for the number in a new reading. It is replaced when the reading is stored, because two registers may
  * take one at the same time.
  */
-export const Z_NUMBER_TO_COME = 'Z-######';
+export const Z_NUMBER_PLACEHOLDER = 'Z-######';
 /** Printed in place of the number if the reading could not be stored. */
 export const NO_Z_NUMBER = 'Z-—';

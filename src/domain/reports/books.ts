@@ -1,11 +1,11 @@
 import { csvLine } from '../csv.ts';
 import { calendarAt, formatLocalDate, startOfDay } from '../dates.ts';
 import type { DataSource } from '../deviceSync.ts';
-import { hundredths } from '../numbers.ts';
+import { roundToHundredths } from '../numbers.ts';
 import { shortDayLabel } from '../period.ts';
 import { expensesByCategory } from '../register/tally.ts';
 import { invoiceNumberText } from '../sales/invoices.ts';
-import { type Expense, earnedBy, spentOn } from './profit.ts';
+import { type Expense, grossProfitOf, splitExpenses } from './profit.ts';
 
 export interface CategoryAmount {
   category: string;
@@ -129,8 +129,8 @@ interface Payroll {
 
 export function incomeStatement(sold: Sold, expenses: readonly Expense[], pay: Payroll): IncomeStatement {
   const { revenue, discounts, refunds, deposits } = sold;
-  const { netSales, costOfGoods: cogs, grossProfit } = earnedBy(sold);
-  const { running, stock } = spentOn(expenses);
+  const { netSales, costOfGoods: cogs, grossProfit } = grossProfitOf(sold);
+  const { running, stock } = splitExpenses(expenses);
   const { payroll, advances, payrollRunsUntil } = pay;
   const expenseCategories = [
     ...expensesByCategory(running.entries),
@@ -164,9 +164,9 @@ export const runningPayrollText = ({ payrollRunsUntil: until }: IncomeStatement)
   until && `Payroll is not complete yet: a pay period runs until ${shortDayLabel(until)}.`;
 
 /** The note below the income statement, because a later refund can still change a finished month. */
-export const REFUNDS_COUNT = 'Refunds count in the month of the sale, even if they are made later.';
+export const REFUND_MONTH_NOTE = 'Refunds count in the month of the sale, even if they are made later.';
 
-const money = (amount: number): string => hundredths(amount).toFixed(2);
+const money = (amount: number): string => roundToHundredths(amount).toFixed(2);
 const percent = (share: number | null): string => share?.toFixed(1) ?? '';
 
 /** `period` is "2026-12-01 to 2026-12-31". */

@@ -2,7 +2,7 @@ import type { DataSource } from '../deviceSync.ts';
 import { groupedBy } from '../groups.ts';
 import type { Order, PaidPart, PaymentPart, SalesByPart, SplitAmounts } from '../sales/orders.ts';
 import type { PayType } from '../store/staff.ts';
-import { earnedBy } from './profit.ts';
+import { grossProfitOf } from './profit.ts';
 
 /** The money that the registers of a period should hold, computed from records, not from counts. */
 export interface ExpectedCashEwallet {
@@ -150,7 +150,7 @@ export function salesMetrics(
   const [totalRevenue, totalOrders, cost] = [total('revenue'), total('orders'), total('cost')];
   const [totalDiscounts, totalRefunds] = [total('discounts'), total('refunds')];
   const totalLaborCost = [...laborByDay.values()].reduce((sum, cost) => sum + cost, 0);
-  const { netSales, grossProfit } = earnedBy({
+  const { netSales, grossProfit } = grossProfitOf({
     revenue: totalRevenue,
     refunds: totalRefunds,
     cost,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { billReminders, deliveryReminders, inOrder, paydayReminders, transferReminders } from './dueReminders.ts';
+import { billReminders, deliveryReminders, paydayReminders, sortReminders, transferReminders } from './dueReminders.ts';
 
 // A Tuesday.
 const now = new Date('2026-12-08T10:00:00+08:00');
@@ -67,5 +67,5 @@ test('urgent reminders come first, then the earliest due dates', () => {
     { ...item, severity: 'urgent', dueDate: '2026-12-09' },
     { ...item, severity: 'urgent', dueDate: '2026-12-02' },
   ] as const;
-  expect(inOrder(items)).toEqual([items[2], items[1], items[0]]);
+  expect(sortReminders(items)).toEqual([items[2], items[1], items[0]]);
 });

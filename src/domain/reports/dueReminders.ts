@@ -188,7 +188,7 @@ function billReminder(bill: Bill, now: Date): NotificationItem | undefined {
 }
 
 /** Sorts reminders: urgent ones first, then by due date. */
-export function inOrder(items: readonly NotificationItem[]): NotificationItem[] {
+export function sortReminders(items: readonly NotificationItem[]): NotificationItem[] {
   const rank = ({ severity }: NotificationItem) => (severity === 'urgent' ? 0 : 1);
   return [...items].sort((one, other) => rank(one) - rank(other) || one.dueDate.localeCompare(other.dueDate));
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { spentOn } from './profit.ts';
+import { splitExpenses } from './profit.ts';
 
 test('expenses that bought goods do not lower the profit', () => {
   const bought = [
@@ -7,7 +7,7 @@ test('expenses that bought goods do not lower the profit', () => {
     { amount: 200, category: 'Supplies', convertedToPoId: 7 },
   ];
   const spent = [{ amount: -80, category: 'inventory' }, { amount: 20 }];
-  expect(spentOn([...bought, ...spent])).toEqual({
+  expect(splitExpenses([...bought, ...spent])).toEqual({
     running: { entries: spent, total: 100 },
     stock: { entries: bought, total: 1200 },
   });

@@ -1,4 +1,4 @@
-import { sum, withoutNoise } from '../numbers.ts';
+import { sum, withoutRoundingNoise } from '../numbers.ts';
 
 interface Sold {
   revenue: number;
@@ -12,9 +12,9 @@ interface Sold {
 /**
  * The gross profit of sales, before the shop's expenses. Returned goods have no cost, because they can be sold again.
  */
-export function earnedBy({ revenue, refunds, cost, costReturned }: Sold) {
+export function grossProfitOf({ revenue, refunds, cost, costReturned }: Sold) {
   const [netSales, costOfGoods] = [revenue - refunds, cost - costReturned];
-  return { netSales, costOfGoods, grossProfit: withoutNoise(netSales - costOfGoods) };
+  return { netSales, costOfGoods, grossProfit: withoutRoundingNoise(netSales - costOfGoods) };
 }
 
 export interface Expense {
@@ -32,7 +32,7 @@ export interface Spending<Entry> {
  * Splits expenses into `running` ones, which lower the profit, and money that bought goods (`stock`). The latter
  * already lowers the profit as cost of goods sold, and would otherwise be deducted twice.
  */
-export function spentOn<Entry extends Expense>(
+export function splitExpenses<Entry extends Expense>(
   expenses: readonly Entry[],
 ): { running: Spending<Entry>; stock: Spending<Entry> } {
   const isStock = ({ category, convertedToPoId }: Entry) => category === 'Inventory' || !!convertedToPoId;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { cleared, type NotificationItem, notCleared } from './reminders.ts';
+import { clearReminders, type NotificationItem, withoutCleared } from './reminders.ts';
 
 const DAY = 86_400_000;
 const bill: NotificationItem = {
@@ -19,6 +19,6 @@ test.each([
   ['is still known after 59 days', bill, 59, 0],
   ['is forgotten after 61 days', bill, 61, 1],
 ])('a cleared reminder %s', (_, now, daysLater, shown) => {
-  const before = cleared([bill], {}, 0);
-  expect(notCleared([now], cleared([], before, daysLater * DAY))).toHaveLength(shown);
+  const before = clearReminders([bill], {}, 0);
+  expect(withoutCleared([now], clearReminders([], before, daysLater * DAY))).toHaveLength(shown);
 });

@@ -32,12 +32,16 @@ const NOTIFICATION_DISMISS_KEEP_MS = 60 * 24 * 3_600_000;
  */
 const dismissKey = ({ id, dueDate, severity }: NotificationItem) => [id, dueDate, severity].join('|');
 
-export function notCleared(items: readonly NotificationItem[], dismissals: Dismissals): NotificationItem[] {
+export function withoutCleared(items: readonly NotificationItem[], dismissals: Dismissals): NotificationItem[] {
   return items.filter((item) => !Object.hasOwn(dismissals, dismissKey(item)));
 }
 
 /** Adds reminders to the cleared ones, and removes entries that are too old to matter. */
-export function cleared(items: readonly NotificationItem[], dismissals: Dismissals, now = Date.now()): Dismissals {
+export function clearReminders(
+  items: readonly NotificationItem[],
+  dismissals: Dismissals,
+  now = Date.now(),
+): Dismissals {
   const kept = Object.entries(dismissals).filter(([, at]) => at > now - NOTIFICATION_DISMISS_KEEP_MS);
   return Object.fromEntries([...kept, ...items.map((item) => [dismissKey(item), now] as const)]);
 }

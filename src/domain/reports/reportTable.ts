@@ -2,7 +2,7 @@ import { csvCell } from '../csv.ts';
 import { shopFormat } from '../dates.ts';
 import { groupedBy } from '../groups.ts';
 import { formatSignedMoney } from '../money.ts';
-import { hundredths, sum, withoutNoise } from '../numbers.ts';
+import { roundToHundredths, sum, withoutRoundingNoise } from '../numbers.ts';
 import type { RegisterExpenseRow } from '../register/register.ts';
 import { hasMoved, type RemittanceTransaction } from '../register/remittance.ts';
 import type { Order } from '../sales/orders.ts';
@@ -93,7 +93,7 @@ const count = <Row>(key: string, label: string, cell: (row: Row) => number, isCh
   num: true,
 });
 const money = <Row>(key: string, label: string, cell: (row: Row) => number, isChosen = true): ReportColumn<Row> => ({
-  ...count(key, label, (row) => withoutNoise(cell(row)), isChosen),
+  ...count(key, label, (row) => withoutRoundingNoise(cell(row)), isChosen),
   money: true,
 });
 
@@ -280,14 +280,14 @@ export function buildReportTable<Name extends ReportDataset>(
     header: columns.map(({ key, label, num, money }) => ({ key, label, num, money })),
     rows: rows.map((row) => columns.map(({ cell }) => cell(row))),
     footer: columns.map(({ num, cell, total }) =>
-      num ? hundredths(total ? total(all) : sum(all, (row) => Number(cell(row)) || 0)) : '',
+      num ? roundToHundredths(total ? total(all) : sum(all, (row) => Number(cell(row)) || 0)) : '',
     ),
     count: dataset.figures[0].of(all),
   };
 }
 
 function groupedTable<Row>(dataset: Dataset<Row>, groupOf: (row: Row) => string, rows: readonly Row[]): ReportTable {
-  const figures = (of: readonly Row[]) => dataset.figures.map((figure) => hundredths(figure.of(of)));
+  const figures = (of: readonly Row[]) => dataset.figures.map((figure) => roundToHundredths(figure.of(of)));
   const groups = [...groupedBy(rows, groupOf)].map(([group, of]): Cell[] => [group, ...figures(of)]);
   const largest = 1 + dataset.figures.findIndex(({ label }) => label === dataset.largest);
   groups.sort((one, other) => (largest ? Number(other[largest]) - Number(one[largest]) : one[0]! < other[0]! ? -1 : 1));

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { DailyRevenue } from './dashboard.ts';
-import { isNothingTaken, takingsByDay, takingsByHour } from './takings.ts';
+import { hasNoTakings, takingsByDay, takingsByHour } from './takings.ts';
 
 const sold = { revenue: 150, orders: 2, cashRevenue: 100, ewalletRevenue: 50 };
 
@@ -9,8 +9,8 @@ test('the hours of a shift begin with its first hour', () => {
   expect(hours.labels).toHaveLength(24);
   expect(hours.labels.slice(0, 5)).toEqual(['21', '22', '23', '00', '01']);
   expect([hours.cash[4], hours.ewallet[4]]).toEqual([100, 50]);
-  expect(isNothingTaken(hours)).toBe(false);
-  expect(isNothingTaken(takingsByHour([]))).toBe(true);
+  expect(hasNoTakings(hours)).toBe(false);
+  expect(hasNoTakings(takingsByHour([]))).toBe(true);
 });
 
 test('the axis shows days, or months if there are more than 31 days', () => {

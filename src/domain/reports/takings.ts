@@ -33,7 +33,7 @@ export function takingsByDay(days: readonly DailyRevenue[]): Takings {
   };
 }
 
-export const isNothingTaken = ({ labels, axis, ...taken }: Takings): boolean =>
+export const hasNoTakings = ({ labels, axis, ...taken }: Takings): boolean =>
   Object.values(taken)
     .flat()
     .every((amount) => amount === 0);

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { formatDisplayMoney, readCompletion } from './displayMessages.ts';
+import { formatDisplayMoney, readDisplayCompletion } from './displayMessages.ts';
 
 test.each([
   [
@@ -29,7 +29,7 @@ test.each([
   [{ type: 'pong' }, undefined],
   [{}, undefined],
 ])('%j is read as %j, whatever version of the page sent it', (message, completion) => {
-  expect(readCompletion(message)).toEqual(completion);
+  expect(readDisplayCompletion(message)).toEqual(completion);
 });
 
 test.each([

@@ -163,7 +163,7 @@ export type DisplayCompletion =
 /**
  * Reads the result from a message. It checks each field, because the other window may run another version of the page.
  */
-export function readCompletion(message: Readonly<Record<string, unknown>>): DisplayCompletion | undefined {
+export function readDisplayCompletion(message: Readonly<Record<string, unknown>>): DisplayCompletion | undefined {
   const number = (field: string) => (typeof message[field] === 'number' ? message[field] : null);
   const amount = (field: string) => number(field) ?? 0;
   const payMethod = message.payMethod === 'ewallet' ? 'ewallet' : 'cash';

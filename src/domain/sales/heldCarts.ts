@@ -1,4 +1,4 @@
-import { countOf, sum, withoutNoise } from '../numbers.ts';
+import { countOf, sum, withoutRoundingNoise } from '../numbers.ts';
 import type { CartItem } from './cart.ts';
 
 /** A cart that was put on hold while the next customer is served. */
@@ -20,12 +20,12 @@ export function nextHeldLabel(held: readonly Pick<HeldCart, 'label'>[]): string 
 }
 
 /** "3.5 items" */
-export function itemsIn({ cart }: Pick<HeldCart, 'cart'>): string {
-  return countOf(withoutNoise(sum(cart, ({ qty }) => qty)), 'item');
+export function itemCountText({ cart }: Pick<HeldCart, 'cart'>): string {
+  return countOf(withoutRoundingNoise(sum(cart, ({ qty }) => qty)), 'item');
 }
 
 /** "just now", "90m ago" */
-export function waitingSince({ savedAt }: Pick<HeldCart, 'savedAt'>, now = Date.now()): string {
+export function heldSinceText({ savedAt }: Pick<HeldCart, 'savedAt'>, now = Date.now()): string {
   const minutes = Math.round((now - savedAt) / 60_000);
   return minutes < 1 ? 'just now' : `${minutes}m ago`;
 }

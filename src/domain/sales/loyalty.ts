@@ -1,6 +1,6 @@
-import { withoutNoise } from '../numbers.ts';
+import { withoutRoundingNoise } from '../numbers.ts';
 
 /** The whole points that a payment earns. */
 export function pointsFor(amount: number, perUnit: number): number {
-  return Math.max(0, Math.floor(withoutNoise(amount * perUnit)));
+  return Math.max(0, Math.floor(withoutRoundingNoise(amount * perUnit)));
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { meantOtherwise } from './meantOtherwise.ts';
+import { paymentMethodHint } from './meantOtherwise.ts';
 
 const cash = 'For cash, choose Cash (F10).';
 const cashOrReference = `${cash} A reference number needs more digits.`;
@@ -33,5 +33,5 @@ test.each([
   ...['50', '0', '0.5', '050', '48.75', '1045', '2000', '1500', '.'].map((text) => ['cash', text] as const),
   ['split', '50'],
 ] as const)('for ₱48.75 by %s, %j is answered %j', (method, typed, answer = undefined) => {
-  expect(meantOtherwise(method, typed, 48.75)).toBe(answer);
+  expect(paymentMethodHint(method, typed, 48.75)).toBe(answer);
 });

@@ -6,7 +6,7 @@ import type { PaymentMethod } from './orders.ts';
  * The till keeps the method of the last sale, so a cashier who doesn't look types cash into the field for a reference
  * number, or a reference number into the field for cash.
  */
-export function meantOtherwise(method: PaymentMethod, typed: string, amountDue: number): string | undefined {
+export function paymentMethodHint(method: PaymentMethod, typed: string, amountDue: number): string | undefined {
   return answers[method]?.(typed.trim(), amountDue);
 }
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { saleNumberIn } from './orders.ts';
+import { parseSaleNumber } from './orders.ts';
 
 test.each([
   ['261224-0123456789', '261224-0123456789'],
@@ -12,5 +12,5 @@ test.each([
   ['4800016000011', undefined],
   ['cash', undefined],
 ])('%j is read as the sale number %s', (text, number) => {
-  expect(saleNumberIn(text)).toBe(number);
+  expect(parseSaleNumber(text)).toBe(number);
 });

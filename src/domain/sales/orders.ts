@@ -71,7 +71,7 @@ export interface Order extends SplitAmounts {
  * Reads the number of a sale from a typed or scanned text: the whole reference, or its last ten digits. A scanner may
  * send another character for the "-".
  */
-export function saleNumberIn(text: string): string | undefined {
+export function parseSaleNumber(text: string): string | undefined {
   const [, day, number] = /^(?:(\d{6})\D*)?(\d{10})$/.exec(text.trim()) ?? [];
   return day ? `${day}-${number}` : number;
 }

@@ -1,5 +1,5 @@
 import { toCentavos } from '../money.ts';
-import { sum, withoutNoise } from '../numbers.ts';
+import { sum, withoutRoundingNoise } from '../numbers.ts';
 import { type Order, type OrderItem, type PaymentPart, SPLIT_AMOUNTS, type SplitAmounts } from './orders.ts';
 
 export interface RefundRequest {
@@ -33,7 +33,7 @@ type Line = Pick<OrderItem, 'id' | 'quantity' | 'unitPrice' | 'refundedQty'>;
 
 /** The quantity of a line that can still be refunded, in its own unit. */
 export const remainingQty = ({ quantity, refundedQty }: Pick<Line, 'quantity' | 'refundedQty'>): number =>
-  Math.max(0, withoutNoise(Number(quantity) - refundedQty));
+  Math.max(0, withoutRoundingNoise(Number(quantity) - refundedQty));
 
 /** The quantities that a refund takes of each line: never more than is left, even if a line is listed twice. */
 export function refundedLines<L extends Line>(lines: readonly L[], { full, items = [] }: RefundRequest) {
@@ -41,7 +41,7 @@ export function refundedLines<L extends Line>(lines: readonly L[], { full, items
     const asked = items.filter(({ orderItemId }) => orderItemId === line.id).map(({ qty }) => Number(qty));
     const wanted = asked.filter((qty) => qty > 0).reduce((sum, qty) => sum + qty, 0);
     const qty = full ? remainingQty(line) : Math.min(wanted, remainingQty(line));
-    return qty > 0 ? [{ line, qty: withoutNoise(qty) }] : [];
+    return qty > 0 ? [{ line, qty: withoutRoundingNoise(qty) }] : [];
   });
 }
 
@@ -58,13 +58,13 @@ export function refundValue(
 ): number {
   const back = items.map((line) => {
     const now = sum(taken, ({ line: { id }, qty }) => (id === line.id ? qty : 0));
-    return { ...line, refundedQty: withoutNoise(line.refundedQty + now) };
+    return { ...line, refundedQty: withoutRoundingNoise(line.refundedQty + now) };
   });
   return Math.max(0, toCentavos(paidForReturned({ ...order, items: back })) - toCentavos(order.refundedTotal)) / 100;
 }
 
 /** Explains the difference between the prices of returned goods and the refund; undefined if there is none. */
-export function sharedByGoods(prices: number, value: number): { label: string; amount: number } | undefined {
+export function refundDifference(prices: number, value: number): { label: string; amount: number } | undefined {
   const centavos = toCentavos(value) - toCentavos(prices);
   if (centavos === 0) return undefined;
   const label = Math.abs(centavos) < 5 ? 'Rounding' : centavos < 0 ? 'Discounts of the sale' : 'Tax of the sale';
@@ -88,7 +88,7 @@ export function refundStatusOf(lines: readonly Pick<Line, 'quantity' | 'refunded
 type Paid = Pick<Order, 'paymentMethod' | 'total' | keyof SplitAmounts>;
 
 /** The amount of a sale that was paid by this method. */
-export function legOf(order: Paid, method: PaymentPart): number {
+export function amountPaidBy(order: Paid, method: PaymentPart): number {
   if (order.paymentMethod === method) return order.total;
   if (order.paymentMethod !== 'split') return 0;
   return order[SPLIT_AMOUNTS[method]] ?? 0;
@@ -101,13 +101,17 @@ export type SaleMoney = Paid & Pick<Order, 'refundMethod' | 'refundedTotal'> & {
  * the method of the last refund. If the customer had already paid that credit, the difference is in register entries
  * (`api/register/moneyBack.ts`).
  */
-export function givenBack(order: SaleMoney): Record<PaymentPart, number> {
+export function refundedByMethod(order: SaleMoney): Record<PaymentPart, number> {
   if (order.voidedAt) {
-    return { cash: legOf(order, 'cash'), ewallet: legOf(order, 'ewallet'), credit: legOf(order, 'credit') };
+    return {
+      cash: amountPaidBy(order, 'cash'),
+      ewallet: amountPaidBy(order, 'ewallet'),
+      credit: amountPaidBy(order, 'credit'),
+    };
   }
   const { refundedTotal, refundMethod } = order;
-  const credit = Math.min(refundedTotal, Math.max(0, legOf(order, 'credit')));
-  const money = withoutNoise(refundedTotal - credit);
+  const credit = Math.min(refundedTotal, Math.max(0, amountPaidBy(order, 'credit')));
+  const money = withoutRoundingNoise(refundedTotal - credit);
   return { cash: refundMethod === 'cash' ? money : 0, ewallet: refundMethod === 'ewallet' ? money : 0, credit };
 }
 
@@ -115,14 +119,14 @@ export function givenBack(order: SaleMoney): Record<PaymentPart, number> {
  * The part of a refund that lowers the customer's debt: up to the part sold on credit, and never more than the customer
  * owes now. The rest is paid out. To void a sale, pass its total as `value`.
  */
-export function offDebt(order: SaleMoney, value: number, owed: number): number {
-  const after = givenBack({ ...order, refundedTotal: order.refundedTotal + value });
-  const credit = toCentavos(after.credit) - toCentavos(givenBack(order).credit);
+export function refundOffDebt(order: SaleMoney, value: number, owed: number): number {
+  const after = refundedByMethod({ ...order, refundedTotal: order.refundedTotal + value });
+  const credit = toCentavos(after.credit) - toCentavos(refundedByMethod(order).credit);
   return Math.max(0, Math.min(credit, toCentavos(owed))) / 100;
 }
 
 /** Everything that has been returned of a sale so far, and what was refunded for it by payment method. */
-export interface Returned extends ReturnType<typeof givenBack> {
+export interface Returned extends ReturnType<typeof refundedByMethod> {
   /** The refunded amount in all. */
   value: number;
   /** The returned quantities by line id, in the unit of the line. */
@@ -132,8 +136,8 @@ export interface Returned extends ReturnType<typeof givenBack> {
 /** What was returned between two states of a sale. It finds goods that two devices refunded before they synced. */
 export function returnedBetween(before: ReturnedSale, after: ReturnedSale): Returned {
   const [was, is] = [returnedOf(before), returnedOf(after)];
-  const grown = (part: PaymentPart | 'value') => withoutNoise(is[part] - was[part]);
-  const goods = after.items.map(({ id }) => [id, withoutNoise((is.goods[id] ?? 0) - (was.goods[id] ?? 0))]);
+  const grown = (part: PaymentPart | 'value') => withoutRoundingNoise(is[part] - was[part]);
+  const goods = after.items.map(({ id }) => [id, withoutRoundingNoise((is.goods[id] ?? 0) - (was.goods[id] ?? 0))]);
   return {
     cash: grown('cash'),
     ewallet: grown('ewallet'),
@@ -148,5 +152,5 @@ type ReturnedSale = SaleMoney & { items: readonly Line[] };
 function returnedOf(order: ReturnedSale): Returned {
   const { voidedAt, total, refundedTotal, items } = order;
   const goods = items.map((line) => [line.id, Number(line.quantity) - (voidedAt ? 0 : remainingQty(line))]);
-  return { ...givenBack(order), value: voidedAt ? total : refundedTotal, goods: Object.fromEntries(goods) };
+  return { ...refundedByMethod(order), value: voidedAt ? total : refundedTotal, goods: Object.fromEntries(goods) };
 }

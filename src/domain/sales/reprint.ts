@@ -3,14 +3,14 @@ import { toCentavos } from '../money.ts';
 import { sum } from '../numbers.ts';
 import type { PosSettings } from '../store/settings.ts';
 import type { Order } from './orders.ts';
-import { type ReceiptData, type ReceiptItem, storeHead, toldByOrder } from './receipt.ts';
+import { type ReceiptData, type ReceiptItem, storedReceiptFields, storeHead } from './receipt.ts';
 
 /** The receipt of a stored sale, marked as a reprint, and as void if the sale was voided. */
 export function reprintReceipt(order: Order, settings?: Partial<PosSettings>, printedAt = new Date()): ReceiptData {
   const { voidedAt, voidedByName, voidReason: reason } = order;
   return {
     ...storeHead(settings),
-    ...toldByOrder(order),
+    ...storedReceiptFields(order),
     dateStr: formatPrintedTime(order.createdAt),
     items: order.items.map(soldItem),
     ...savingsOf(order),

@@ -92,13 +92,13 @@ export function userFormOf(user: StaffUser): UserForm {
 }
 
 /** The form as it is sent. It drops the overseen branches if the role sees every branch anyway. */
-export const sentUser = (form: UserForm): UserForm => ({
+export const userPayload = (form: UserForm): UserForm => ({
   ...form,
   branchScopeIds: may(form.role, 'seeEveryBranch') ? [] : form.branchScopeIds,
 });
 
 /** The reason why this form can't be saved; undefined if it can. */
-export function userFormObstacle({ fullName, username, password }: UserForm, isNew: boolean): string | undefined {
+export function userFormError({ fullName, username, password }: UserForm, isNew: boolean): string | undefined {
   if (!fullName.trim() || !username.trim()) return 'Full name and username are required.';
   if (isNew && password.length < 4) return 'Password is required (minimum 4 characters).';
   if (password && password.length < 4)

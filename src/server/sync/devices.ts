@@ -4,7 +4,7 @@ import type { RouteRequest } from '../../api/frame/request.ts';
 import { refuse } from '../../api/frame/response.ts';
 import type { Work } from '../../api/frame/work.ts';
 import type { Row } from '../../database/database.ts';
-import { findOwned } from '../accountRecords.ts';
+import { verifyOwner } from '../accountRecords.ts';
 import { newSecret } from '../sessions.ts';
 
 /** A device that keeps a copy of the shop and works without a connection. */
@@ -37,7 +37,7 @@ const COLUMNS = 'number, orvek_account_id, history_from, last_seen_at';
 /** Pairs a device whose user has typed the account's password, and gives it the token that it shows from then on. */
 export async function pairDevice(req: RouteRequest): Promise<{ device: PairedDevice; syncToken: string }> {
   const { email, secret: password } = credentialsOf(req);
-  const account = await findOwned(req, email, password);
+  const account = await verifyOwner(req, email, password);
   const deviceId = deviceIdOf(req) ?? refuse(400, 'This device does not tell its id.');
   const platform = req.header('x-orvek-device-platform') ?? null;
   const syncToken = newSecret();

@@ -3,7 +3,7 @@ import type { SQLiteTable } from 'drizzle-orm/sqlite-core';
 import type { Body } from '../../api/frame/request.ts';
 import { shopTime } from '../../api/frame/shopTime.ts';
 import type { Work } from '../../api/frame/work.ts';
-import { timeIn } from '../../database/sync/arrivingRows.ts';
+import { readRecordTime } from '../../database/sync/arrivingRows.ts';
 import type { Arrival } from '../../database/sync/knownRows.ts';
 
 // After a restored backup a phone sends the records again that this server has lost. Such a record already includes
@@ -11,7 +11,7 @@ import type { Arrival } from '../../database/sync/knownRows.ts';
 // changes again too. What is stored here shows which of them the record includes, so that none is applied twice ("After
 // a restored backup" in `docs/devices.md`).
 
-export const GIVEN_TABLE = `
+export const RESTORED_TABLE = `
   CREATE TABLE IF NOT EXISTS given_records (
     table_name text,
     row_id integer,
@@ -23,18 +23,25 @@ export const GIVEN_TABLE = `
   ) WITHOUT ROWID;`;
 
 /** Stores which phone has restored a record, and until when that phone had received the changes of others. */
-export async function noteGiven(
+export async function noteRestored(
   work: Work,
   table: SQLiteTable,
   id: number,
   { heardUntil, updatedAt }: Body,
   { sender }: Arrival,
 ): Promise<void> {
-  const note = [getTableName(table), id, sender, timeIn(heardUntil), timeIn(updatedAt) ?? 0, shopTime(work)];
+  const note = [
+    getTableName(table),
+    id,
+    sender,
+    readRecordTime(heardUntil),
+    readRecordTime(updatedAt) ?? 0,
+    shopTime(work),
+  ];
   await work.sql.run('INSERT INTO given_records VALUES (?, ?, ?, ?, ?, ?) ON CONFLICT DO NOTHING', note);
 }
 
-export interface Given {
+export interface RestoredRecord {
   /**
    * The device that sends this change also restored the record. It left its own unsent changes out, so this one must
    * still be applied.
@@ -60,13 +67,13 @@ export interface Given {
  * Finds out how a record was restored, as seen by a device that now sends a change to it. Undefined if it was not
  * restored.
  */
-export async function findGiven(
+export async function findRestored(
   { sql }: Work,
   table: SQLiteTable,
   id: number,
   { toldAt, heardUntil: toldUntil }: Body,
   arrival: Arrival,
-): Promise<Given | undefined> {
+): Promise<RestoredRecord | undefined> {
   const text =
     'SELECT sender, heard_until, changed_at, given_at FROM given_records WHERE table_name = ? AND row_id = ?';
   const [given] = await sql.all(text, [getTableName(table), id]);
@@ -74,6 +81,6 @@ export async function findGiven(
   const [sender, heardUntil, changedAt, restoredAt] = given.map(Number) as [number, number, number, number];
   const holdsChange = heardUntil && typeof toldAt === 'number' ? toldAt > 0 && toldAt <= heardUntil : undefined;
   const isOwn = sender === arrival.sender;
-  const isTogether = isOwn && arrival.keepsIds === true && heardUntil === (timeIn(toldUntil) ?? 0);
+  const isTogether = isOwn && arrival.keepsIds === true && heardUntil === (readRecordTime(toldUntil) ?? 0);
   return { isOwn, isTogether, holdsChange, changedAt, restoredAt };
 }

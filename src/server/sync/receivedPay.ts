@@ -1,9 +1,9 @@
 import { and, eq } from 'drizzle-orm';
-import { ofAccount, updateRow } from '../../api/frame/changes.ts';
+import { belongsToAccount, updateRow } from '../../api/frame/changes.ts';
 import type { Body } from '../../api/frame/request.ts';
 import type { Work } from '../../api/frame/work.ts';
-import { keepPaidPeriods } from '../../api/payroll/keptPay.ts';
-import { findActiveDeduction, installmentNames, isShortPaid } from '../../api/payroll/shortageDeductions.ts';
+import { storeKeptPay } from '../../api/payroll/keptPay.ts';
+import { findActiveDeduction, installmentSyncIds, isShortagePaid } from '../../api/payroll/shortageDeductions.ts';
 import {
   closingReportsTable,
   payPeriodAdjustmentsTable,
@@ -13,8 +13,8 @@ import {
   thirteenthMonthRunsTable,
   usersTable,
 } from '../../database/schema/index.ts';
-import { type Arrival, findRows } from '../../database/sync/knownRows.ts';
-import { dropRecord, findReceived, sendAgain, storeReceived, type Taken } from './receivedRows.ts';
+import { type Arrival, findRowIds } from '../../database/sync/knownRows.ts';
+import { type ChangeOutcome, dropRecord, findStoredRow, sendAgain, storeReceived } from './receivedRows.ts';
 
 // Two devices may change somebody's pay before they hear of each other. The person is still paid once, and a shortage
 // is deducted once.
@@ -23,13 +23,13 @@ import { dropRecord, findReceived, sendAgain, storeReceived, type Taken } from '
  * Stores a deduction of a register's shortage from somebody's pay. A shortage is deducted once: if another device has
  * proposed, approved or settled it first, the installments of this deduction are removed.
  */
-export async function storeShortage(work: Work, record: Body, arrival: Arrival): Promise<Taken> {
+export async function storeShortage(work: Work, record: Body, arrival: Arrival): Promise<ChangeOutcome> {
   const t = shortageDeductionsTable;
-  const read = () => findReceived(work, t, record, arrival);
+  const read = () => findStoredRow(work, t, record, arrival);
   const isOpen = (await read()) || !(await isSettled(work, record, arrival));
   const taken = await (isOpen ? storeReceived(work, t, record, arrival) : dropRecord(work, t, record, arrival));
-  const kept = installmentNames(await read());
-  const surplus = installmentNames(record).filter((name) => !kept.includes(name));
+  const kept = installmentSyncIds(await read());
+  const surplus = installmentSyncIds(record).filter((name) => !kept.includes(name));
   await removeAdjustments(work, surplus, arrival);
   return taken;
 }
@@ -37,19 +37,19 @@ export async function storeShortage(work: Work, record: Body, arrival: Arrival):
 /** Whether the cashier has already brought the cash, or there is another deduction that nobody has declined. */
 async function isSettled(work: Work, { closingReportId, closingReportSyncId }: Body, arrival: Arrival) {
   const name = { id: closingReportId, syncId: closingReportSyncId };
-  const report = await findReceived(work, closingReportsTable, name, arrival);
-  return report && ((await isShortPaid(work, report)) || (await findActiveDeduction(work, report)));
+  const report = await findStoredRow(work, closingReportsTable, name, arrival);
+  return report && ((await isShortagePaid(work, report)) || (await findActiveDeduction(work, report)));
 }
 
 /** Stores a closing report. Once the cashier has brought the missing cash, it is no longer deducted from their pay. */
-export async function storeClosingReport(work: Work, record: Body, arrival: Arrival): Promise<Taken> {
+export async function storeClosingReport(work: Work, record: Body, arrival: Arrival): Promise<ChangeOutcome> {
   const taken = await storeReceived(work, closingReportsTable, record, arrival);
-  const report = record.shortPaidAt ? await findReceived(work, closingReportsTable, record, arrival) : undefined;
+  const report = record.shortPaidAt ? await findStoredRow(work, closingReportsTable, record, arrival) : undefined;
   const deduction = report?.shortPaidAt && (await findActiveDeduction(work, report));
   if (!deduction) return taken;
   const { shortPaidAt: decidedAt, shortPaidBy: decidedByName } = report;
   await updateRow(work, shortageDeductionsTable, deduction.id, { status: 'declined', decidedAt, decidedByName });
-  await removeAdjustments(work, installmentNames(deduction), arrival);
+  await removeAdjustments(work, installmentSyncIds(deduction), arrival);
   return taken;
 }
 
@@ -61,13 +61,13 @@ async function removeAdjustments(work: Work, adjustments: readonly unknown[], ar
  * Stores that somebody was paid for a pay period. If two devices mark the same period as paid, the first one stands,
  * and the other device gets that record.
  */
-export async function storePayment(work: Work, record: Body, arrival: Arrival): Promise<Taken> {
+export async function storePayment(work: Work, record: Body, arrival: Arrival): Promise<ChangeOutcome> {
   const t = payrollPaymentsTable;
   const { userId: id, userSyncId: syncId, periodStartBucket, periodEndBucket } = record;
-  const person = await findReceived(work, usersTable, { id, syncId }, arrival);
+  const person = await findStoredRow(work, usersTable, { id, syncId }, arrival);
   // Found by its period, not by its sync id, because each device gives it another one.
   const isOfPeriod = and(
-    ofAccount(work, t),
+    belongsToAccount(work, t),
     eq(t.userId, person?.id ?? 0),
     eq(t.periodStartBucket, String(periodStartBucket)),
     eq(t.periodEndBucket, String(periodEndBucket)),
@@ -80,7 +80,7 @@ export async function storePayment(work: Work, record: Body, arrival: Arrival): 
   }
   const taken = await storeReceived(work, t, record, arrival);
   const payment = await read();
-  if (payment?.paid) await keepPaidPeriods(work, payment.userId);
+  if (payment?.paid) await storeKeptPay(work, payment.userId);
   else if (payment?.kept) await updateRow(work, t, payment.id, { kept: null });
   return taken;
 }
@@ -89,9 +89,9 @@ export async function storePayment(work: Work, record: Body, arrival: Arrival): 
  * Stores one person's 13th-month pay. If two devices pay out the same year separately, the run that arrives first
  * stands, and nothing of the other is kept.
  */
-export async function storeThirteenthMonth(work: Work, record: Body, arrival: Arrival): Promise<Taken> {
+export async function storeThirteenthMonth(work: Work, record: Body, arrival: Arrival): Promise<ChangeOutcome> {
   const { runId: id, runSyncId: syncId, payoutAdjustmentSyncId } = record;
-  const [own, ofYear] = await findRows(work.sql, thirteenthMonthRunsTable, [{ syncId }, { id, syncId }], arrival);
+  const [own, ofYear] = await findRowIds(work.sql, thirteenthMonthRunsTable, [{ syncId }, { id, syncId }], arrival);
   if (own === ofYear) return storeReceived(work, thirteenthMonthItemsTable, record, arrival);
   await removeAdjustments(work, [payoutAdjustmentSyncId], arrival);
   return dropRecord(work, thirteenthMonthItemsTable, record, arrival);

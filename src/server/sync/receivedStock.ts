@@ -3,16 +3,16 @@ import type { SQLiteTable } from 'drizzle-orm/sqlite-core';
 import {
   applyBranchStockDelta,
   changeProductStock,
+  createShelf,
   mainBranchId,
-  openShelf,
   STOCK_DELTA_REASONS,
   type StockChange,
   stockSum,
 } from '../../api/catalog/branchStock.ts';
-import { bookCounts, compareShelves, totalsOf } from '../../api/catalog/shelfCounts.ts';
-import { findRow, insertRow, ofAccount, updateRow } from '../../api/frame/changes.ts';
-import { known } from '../../api/frame/fields.ts';
-import { isFirst } from '../../api/frame/once.ts';
+import { bookCounts, compareShelves, differenceTotals } from '../../api/catalog/shelfCounts.ts';
+import { belongsToAccount, findRow, insertRow, updateRow } from '../../api/frame/changes.ts';
+import { knownChoice } from '../../api/frame/fields.ts';
+import { claimOnce } from '../../api/frame/once.ts';
 import type { Body } from '../../api/frame/request.ts';
 import { refuse } from '../../api/frame/response.ts';
 import { shopTime } from '../../api/frame/shopTime.ts';
@@ -24,30 +24,35 @@ import {
   productBranchStockTable as shelves,
   stockAdjustmentsTable,
 } from '../../database/schema/index.ts';
-import { timeIn } from '../../database/sync/arrivingRows.ts';
-import { type Arrival, findRows } from '../../database/sync/knownRows.ts';
-import { inStockSteps } from '../../domain/catalog/stockAdjustments.ts';
-import { findGiven } from './givenRecords.ts';
+import { readRecordTime } from '../../database/sync/arrivingRows.ts';
+import { type Arrival, findRowIds } from '../../database/sync/knownRows.ts';
+import { roundToStockStep } from '../../domain/catalog/stockAdjustments.ts';
+import { findRestored } from './givenRecords.ts';
 import {
-  findReceived,
+  type ChangeOutcome,
+  findStoredRow,
   noteDeletion,
   sendAgain,
   storeReceived,
-  type Taken,
   TOMBSTONED,
   wasDeleted,
 } from './receivedRows.ts';
 
 /** Applies a stock change that a device has sent. It is idempotent: a retry with the same `opId` adds nothing. */
-export async function moveStock(work: Work, table: SQLiteTable, record: Body, arrival: Arrival): Promise<Taken> {
+export async function applyStockChange(
+  work: Work,
+  table: SQLiteTable,
+  record: Body,
+  arrival: Arrival,
+): Promise<ChangeOutcome> {
   const { syncId, opId, delta, reason, at, lastCount, productSyncId, branchSyncId } = record;
   if (typeof opId !== 'string' || typeof delta !== 'number') refuse(400, 'A stock change needs an opId and a delta.');
   if (table !== productsTable && table !== shelves) refuse(400, 'This table has no stock.');
   const isOfBranch = table === shelves;
   const product = { syncId: isOfBranch ? productSyncId : syncId };
   const branch = { syncId: branchSyncId };
-  const [productId] = await findRows(work.sql, productsTable, [product], arrival);
-  const [branchHere] = isOfBranch ? await findRows(work.sql, branchesTable, [branch], arrival) : [];
+  const [productId] = await findRowIds(work.sql, productsTable, [product], arrival);
+  const [branchHere] = isOfBranch ? await findRowIds(work.sql, branchesTable, [branch], arrival) : [];
   // The stock of a closed branch goes to the main one, as its sales do.
   const isClosed = isOfBranch && !branchHere && (await wasDeleted(work, branchesTable, branch));
   const branchId = branchHere ?? (isClosed ? await mainBranchId(work) : null);
@@ -58,19 +63,24 @@ export async function moveStock(work: Work, table: SQLiteTable, record: Body, ar
   // Older app versions send the differences of a count as stock changes, too. Here they are worked out from its
   // session.
   if (reason === 'inventory_count') return { status: 'skipped' };
-  const given = await findGiven(work, productsTable, productId, record, arrival);
+  const given = await findRestored(work, productsTable, productId, record, arrival);
   const isInGiven = given && !given.isOwn && given.holdsChange;
-  if (!(await isFirst(work, opId)) || isInGiven) {
+  if (!(await claimOnce(work, opId)) || isInGiven) {
     if (branchId && typeof at === 'number') await backdateMovement(work, { productId, branchId }, { opId, at });
     // The device may have added the change to stock that already included it, or to a shelf that is not here yet. So it
     // gets the current stock.
-    if (branchId) await openShelf(work, productId, branchId);
+    if (branchId) await createShelf(work, productId, branchId);
     await (branchId
       ? sendAgain(work, shelves, and(eq(shelves.productId, productId), eq(shelves.branchId, branchId)))
       : sendAgain(work, productsTable, eq(productsTable.id, productId)));
     return { status: 'skipped' };
   }
-  const change: StockChange = { productId, branchId, delta, reason: known(STOCK_DELTA_REASONS)(reason) ?? 'sale' };
+  const change: StockChange = {
+    productId,
+    branchId,
+    delta,
+    reason: knownChoice(STOCK_DELTA_REASONS)(reason) ?? 'sale',
+  };
   if (!isOfBranch) {
     await changeProductStock(work, change);
     return { status: 'applied' };
@@ -88,7 +98,7 @@ export async function moveStock(work: Work, table: SQLiteTable, record: Body, ar
     await applyBranchStockDelta(work, { ...change, told });
     return { status: 'applied' };
   }
-  const seenAt = await moveEarlier(work, { ...change, told }, since);
+  const seenAt = await addLateStockChange(work, { ...change, told }, since);
   if (seenAt && seenAt < told.at) await doubtCount(work, productId, seenAt);
   return { status: 'applied' };
 }
@@ -119,7 +129,7 @@ async function backdateMovement(
  * or since the time `since`, the count already includes the change, and the shelf stays as it was counted. Returns the
  * time of that count.
  */
-export async function moveEarlier(
+export async function addLateStockChange(
   work: Work,
   change: StockChange & Required<Pick<StockChange, 'told'>>,
   since = change.told.at,
@@ -149,7 +159,7 @@ async function bookAsCounted(
   if (!shelf) return undefined;
   await changeProductStock(work, { productId, branchId: null, delta: -delta, reason: 'adjustment' });
   const product = await findRow(work, productsTable, productId);
-  const deltaQty = product && inStockSteps(product, -delta);
+  const deltaQty = product && roundToStockStep(product, -delta);
   if (deltaQty) {
     await insertRow(work, stockAdjustmentsTable, {
       productId,
@@ -170,7 +180,7 @@ async function doubtCount(work: Work, productId: number, countedAt: number): Pro
   const sessions = await work.db
     .select()
     .from(counts)
-    .where(and(ofAccount(work, counts), committedSince));
+    .where(and(belongsToAccount(work, counts), committedSince));
   for (const session of sessions) {
     const count = session.counts[productId];
     if (count?.countedAt !== countedAt) continue;
@@ -183,9 +193,9 @@ async function doubtCount(work: Work, productId: number, countedAt: number): Pro
  * Replaces count times in the future by the present. A device whose date is ahead sends them, and until then no other
  * count of that shelf would stand.
  */
-export function countedByNow(work: Work, record: Body): Body {
+export function clampCountTimes(work: Work, record: Body): Body {
   const now = shopTime(work);
-  const isToCome = (key: string, value: unknown) => key === 'countedAt' && (timeIn(value) ?? 0) > now;
+  const isToCome = (key: string, value: unknown) => key === 'countedAt' && (readRecordTime(value) ?? 0) > now;
   return JSON.parse(JSON.stringify(record), (key, value) => (isToCome(key, value) ? now : value));
 }
 
@@ -193,9 +203,9 @@ export function countedByNow(work: Work, record: Body): Body {
  * Stores a stock take with the counts of a device. When it is committed, its differences are worked out here, because a
  * device doesn't know what others have sold.
  */
-export async function storeStockTake(work: Work, sent: Body, arrival: Arrival): Promise<Taken> {
-  const record = countedByNow(work, sent);
-  const find = () => findReceived(work, counts, record, arrival);
+export async function storeStockTake(work: Work, sent: Body, arrival: Arrival): Promise<ChangeOutcome> {
+  const record = clampCountTimes(work, sent);
+  const find = () => findStoredRow(work, counts, record, arrival);
   const before = await find();
   // The goods of a closed branch are elsewhere, and a committed count can't be cancelled.
   const isTooLate =
@@ -225,21 +235,24 @@ async function bookReceived(work: Work, session: StockTake, before: StockTake | 
     .select({ deltaQty: t.deltaQty, costPrice: t.costAtAdjustment })
     .from(t)
     .where(eq(t.stockTakeSessionId, session.id));
-  await updateRow(work, counts, session.id, { counts: { ...session.counts, ...compared }, ...totalsOf(differences) });
+  await updateRow(work, counts, session.id, {
+    counts: { ...session.counts, ...compared },
+    ...differenceTotals(differences),
+  });
 }
 
 /**
  * Stores a stock adjustment. The differences of a count are worked out by this server, so those of a device are
  * dropped. The device gets what was booked, and the current stock.
  */
-export async function storeAdjustment(work: Work, record: Body, arrival: Arrival): Promise<Taken> {
+export async function storeAdjustment(work: Work, record: Body, arrival: Arrival): Promise<ChangeOutcome> {
   const t = stockAdjustmentsTable;
   if (await isUnmoved(work, record, arrival)) return { status: 'skipped' };
   if (!record.stockTakeSessionId) return storeReceived(work, t, record, arrival);
-  const [id] = await findRows(work.sql, t, [record], arrival);
+  const [id] = await findRowIds(work.sql, t, [record], arrival);
   if (id) await sendAgain(work, t, eq(t.id, id));
   else await noteDeletion(work, t, record);
-  const [productId] = await findRows(work.sql, productsTable, [{ syncId: record.productSyncId }], arrival);
+  const [productId] = await findRowIds(work.sql, productsTable, [{ syncId: record.productSyncId }], arrival);
   if (productId) {
     await sendAgain(work, productsTable, eq(productsTable.id, productId));
     await sendAgain(work, shelves, eq(shelves.productId, productId));
@@ -255,7 +268,7 @@ export async function storeAdjustment(work: Work, record: Body, arrival: Arrival
 async function isUnmoved(work: Work, record: Body, arrival: Arrival): Promise<boolean> {
   if (!record.transferId || !arrival.keepsIds) return false;
   const name = { id: record.productId, syncId: record.productSyncId };
-  const [productId = 0] = await findRows(work.sql, productsTable, [name], arrival);
-  const given = await findGiven(work, productsTable, productId, record, arrival);
+  const [productId = 0] = await findRowIds(work.sql, productsTable, [name], arrival);
+  const given = await findRestored(work, productsTable, productId, record, arrival);
   return !given?.isTogether;
 }

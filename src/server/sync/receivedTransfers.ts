@@ -1,14 +1,19 @@
-import { nameAtBranch } from '../../api/catalog/branchStock.ts';
-import { bookLostGoods, itemsHere, keepMovement, movementOf } from '../../api/catalog/stockTransfers.ts';
-import { isFirst } from '../../api/frame/once.ts';
+import { branchOpId } from '../../api/catalog/branchStock.ts';
+import {
+  bookLostGoods,
+  movementOf,
+  storeTransferMovement,
+  withLocalProductIds,
+} from '../../api/catalog/stockTransfers.ts';
+import { claimOnce } from '../../api/frame/once.ts';
 import type { Body } from '../../api/frame/request.ts';
 import { shopTime } from '../../api/frame/shopTime.ts';
 import type { Work } from '../../api/frame/work.ts';
 import { productsTable, stockTransfersTable as t } from '../../database/schema/index.ts';
 import type { Arrival } from '../../database/sync/knownRows.ts';
-import { findGiven } from './givenRecords.ts';
-import { findReceived, storeReceived, type Taken } from './receivedRows.ts';
-import { moveEarlier } from './receivedStock.ts';
+import { findRestored } from './givenRecords.ts';
+import { type ChangeOutcome, findStoredRow, storeReceived } from './receivedRows.ts';
+import { addLateStockChange } from './receivedStock.ts';
 
 type Transfer = typeof t.$inferSelect;
 
@@ -16,10 +21,10 @@ type Transfer = typeof t.$inferSelect;
  * Stores a transfer between branches. Goods that got lost in transit leave the shop's stock, even if the device runs an
  * older version that doesn't send this.
  */
-export async function storeTransfer(work: Work, record: Body, arrival: Arrival): Promise<Taken> {
-  const before = await findReceived(work, t, record, arrival);
+export async function storeTransfer(work: Work, record: Body, arrival: Arrival): Promise<ChangeOutcome> {
+  const before = await findStoredRow(work, t, record, arrival);
   const taken = await storeReceived(work, t, record, arrival);
-  const transfer = await findReceived(work, t, record, arrival);
+  const transfer = await findStoredRow(work, t, record, arrival);
   if (!transfer) return taken;
   const hasMissedSending = before && !hasLeft(before) && transfer.status === 'received';
   if (hasMissedSending || (arrival.keepsIds && taken.insertedId && hasLeft(transfer))) {
@@ -42,10 +47,10 @@ async function repeatLostMovements(work: Work, transfer: Transfer, record: Body,
   const timeOf = (moment: Date | null) => Math.min(Number(moment ?? updatedAt), shopTime(work));
   const isReceived = status === 'received';
   const items = [];
-  for (const item of await itemsHere(work, transfer.items)) {
+  for (const item of await withLocalProductIds(work, transfer.items)) {
     // The shelves of a product that was restored in the same run include the movement, or get it from the phone
     // afterwards.
-    const given = await findGiven(work, productsTable, item.productId, record, arrival);
+    const given = await findRestored(work, productsTable, item.productId, record, arrival);
     items.push(given?.isTogether ? { ...item, isDeleted: true } : item);
   }
   for (const [line, item] of items.entries()) {
@@ -59,10 +64,10 @@ async function repeatLostMovements(work: Work, transfer: Transfer, record: Body,
     for (const { deltaQty, at, ...by } of [sent, arrived]) {
       if (item.isDeleted || !deltaQty) continue;
       const { change, adjustment } = movementOf(transfer, item, { line, deltaQty });
-      const opId = nameAtBranch(String(adjustment.syncId));
-      if (!(await isFirst(work, opId))) continue;
-      await moveEarlier(work, { ...change, told: { opId, at } });
-      await keepMovement(work, { ...adjustment, ...by, createdAt: new Date(at) });
+      const opId = branchOpId(String(adjustment.syncId));
+      if (!(await claimOnce(work, opId))) continue;
+      await addLateStockChange(work, { ...change, told: { opId, at } });
+      await storeTransferMovement(work, { ...adjustment, ...by, createdAt: new Date(at) });
     }
   }
   if (isReceived) await bookLostGoods(work, { ...transfer, items });

@@ -1,19 +1,19 @@
 import { and, eq, ne, sql } from 'drizzle-orm';
 import { changeProductStock } from '../../api/catalog/branchStock.ts';
-import { OWED, readDebt } from '../../api/customers/debts.ts';
-import { findRow, insertRow, newSyncId, ofAccount, updateRow } from '../../api/frame/changes.ts';
-import { isFirst } from '../../api/frame/once.ts';
+import { OWED_SQL, readDebt } from '../../api/customers/debts.ts';
+import { belongsToAccount, findRow, insertRow, newSyncId, updateRow } from '../../api/frame/changes.ts';
+import { claimOnce } from '../../api/frame/once.ts';
 import type { Body } from '../../api/frame/request.ts';
 import { shopTime } from '../../api/frame/shopTime.ts';
 import type { Work } from '../../api/frame/work.ts';
-import { enterReleased } from '../../api/register/moneyBack.ts';
+import { offsetRefundChange } from '../../api/register/moneyBack.ts';
 import {
   orderRecord,
   piecesIn,
   readItems,
   type StoredItem,
   type StoredOrder,
-  wholeSale,
+  saleWithLines,
 } from '../../api/sales/orderRecords.ts';
 import {
   customersTable,
@@ -21,13 +21,13 @@ import {
   ordersTable as o,
   orderItemsTable,
 } from '../../database/schema/index.ts';
-import { timeIn } from '../../database/sync/arrivingRows.ts';
+import { readRecordTime } from '../../database/sync/arrivingRows.ts';
 import type { Arrival } from '../../database/sync/knownRows.ts';
 import { toCentavos } from '../../domain/money.ts';
-import { figure, withoutNoise } from '../../domain/numbers.ts';
+import { numberOrZero, withoutRoundingNoise } from '../../domain/numbers.ts';
 import { paidForReturned, type Returned, refundStatusOf, returnedBetween } from '../../domain/sales/refunds.ts';
-import { findGiven } from './givenRecords.ts';
-import { moveEarlier } from './receivedStock.ts';
+import { findRestored } from './givenRecords.ts';
+import { addLateStockChange } from './receivedStock.ts';
 
 /** A refund or void as a device worked it out from what it knew, with its time by the clock of the store server. */
 export type SentReturn = Returned & {
@@ -39,32 +39,37 @@ export type SentReturn = Returned & {
 
 /**
  * Reads the refund or void that a device has sent with a sale. Older app versions send none, or send it without
- * `offDebt`: those took all that was sold on credit off the debt.
+ * `refundOffDebt`: those took all that was sold on credit off the debt.
  */
-export function sentReturn(sent: unknown): SentReturn | undefined {
+export function readSentReturn(sent: unknown): SentReturn | undefined {
   const { opId, at, goods, value, cash, ewallet, credit, offDebt = credit } = Object(sent);
   if (typeof opId !== 'string') return undefined;
-  const amounts = { value: figure(value), cash: figure(cash), ewallet: figure(ewallet), credit: figure(credit) };
-  return { opId, at: figure(at) || undefined, goods: Object(goods), ...amounts, offDebt: figure(offDebt) };
+  const amounts = {
+    value: numberOrZero(value),
+    cash: numberOrZero(cash),
+    ewallet: numberOrZero(ewallet),
+    credit: numberOrZero(credit),
+  };
+  return { opId, at: numberOrZero(at) || undefined, goods: Object(goods), ...amounts, offDebt: numberOrZero(offDebt) };
 }
 
 export type Sale = ReturnType<typeof orderRecord>;
 
 export async function readSale(work: Work, id: number | undefined): Promise<Sale | undefined> {
   const order = await findRow(work, o, id);
-  return order && wholeSale(work, order);
+  return order && saleWithLines(work, order);
 }
 
 /** Whether a restored sale already includes the refund or void that a device sends. */
-export async function isInGivenSale(work: Work, sale: Sale, sent: Body, arrival: Arrival): Promise<boolean> {
-  const given = await findGiven(work, o, sale.id, sent, arrival);
+export async function isInRestoredSale(work: Work, sale: Sale, sent: Body, arrival: Arrival): Promise<boolean> {
+  const given = await findRestored(work, o, sale.id, sent, arrival);
   if (!given) return false;
   const { updatedAt, voidedAt } = Object(sent.order);
   const isVoid = 'voidedAt' in Object(sent.changes);
   if (isVoid ? !sale.voidedAt : sale.refundStatus === 'none') return false;
   // The phone that restored the sale left its own refunds out of it. It can't leave out a void.
-  if (given.isOwn) return isVoid && timeIn(voidedAt) === Number(sale.voidedAt);
-  return given.holdsChange ?? (timeIn(updatedAt) ?? 0) <= given.changedAt;
+  if (given.isOwn) return isVoid && readRecordTime(voidedAt) === Number(sale.voidedAt);
+  return given.holdsChange ?? (readRecordTime(updatedAt) ?? 0) <= given.changedAt;
 }
 
 /**
@@ -72,23 +77,27 @@ export async function isInGivenSale(work: Work, sale: Sale, sent: Body, arrival:
  * and both drawers stay short of it. But the goods came back once. So the excess of the second refund is undone: in the
  * stock, in the customer's debt, and in what the register that sold is expected to hold.
  */
-export async function settleReturn(work: Work, before: Sale, sent?: SentReturn): Promise<void> {
+export async function correctDoubleRefund(work: Work, before: Sale, sent?: SentReturn): Promise<void> {
   const { order, lines } = await limitRefund(work, before);
-  if (!sent || !(await isFirst(work, sent.opId))) return;
+  if (!sent || !(await claimOnce(work, sent.opId))) return;
   const { goods, value, cash, ewallet } = returnedBetween(before, orderRecord(order, lines));
   // The second refund put goods on the shelf that were never there. They are taken off as of that time, because a count
   // made since then already shows that.
   const now = shopTime(work);
   const secondReturn = Math.min(now, Math.max(sent.at ?? now, Number(before.voidedAt ?? before.refundedAt)));
   for (const line of lines) {
-    const tooMuch = withoutNoise((sent.goods[line.id] ?? 0) - (goods[line.id] ?? 0));
+    const tooMuch = withoutRoundingNoise((sent.goods[line.id] ?? 0) - (goods[line.id] ?? 0));
     if (tooMuch === 0 || line.productId === null) continue;
     const change = { productId: line.productId, delta: -piecesIn(line, tooMuch), reason: 'refund' } as const;
     await changeProductStock(work, { ...change, branchId: null });
-    await moveEarlier(work, { ...change, branchId: order.branchId, told: { opId: newSyncId(), at: secondReturn } });
+    await addLateStockChange(work, {
+      ...change,
+      branchId: order.branchId,
+      told: { opId: newSyncId(), at: secondReturn },
+    });
   }
   await chargeAgain(work, order, sent, sent.value - value);
-  await enterReleased(work, order, { cash: cash - sent.cash, ewallet: ewallet - sent.ewallet });
+  await offsetRefundChange(work, order, { cash: cash - sent.cash, ewallet: ewallet - sent.ewallet });
 }
 
 /** Limits what was refunded of a sale to the goods that were sold and the money that was paid. */
@@ -118,7 +127,7 @@ async function limitRefund(
  * The note of the ledger entry that charges a debt again which two refunds have lowered. Entries are recognized by it,
  * so it never changes.
  */
-export const TAKEN_TWICE = 'Taken back on two devices: counts once';
+export const DOUBLE_REFUND_NOTE = 'Taken back on two devices: counts once';
 
 async function chargeAgain(work: Work, order: StoredOrder, sent: SentReturn, takenTwice: number): Promise<void> {
   const { id: orderId, customerId } = order;
@@ -134,16 +143,16 @@ async function chargeAgain(work: Work, order: StoredOrder, sent: SentReturn, tak
     type: 'adjustment',
     amount: String(toCentavos(amount) / 100),
     orderId,
-    note: TAKEN_TWICE,
+    note: DOUBLE_REFUND_NOTE,
   });
 }
 
 /** What refunds and voids of a sale took off the debt until now, less what was charged again. */
 async function takenOffDebt(work: Work, { id, customerId }: StoredOrder): Promise<number> {
   const entries = await work.db
-    .select({ takenOff: sql<number>`-${sql.raw(OWED)}` })
+    .select({ takenOff: sql<number>`-${sql.raw(OWED_SQL)}` })
     .from(l)
-    .where(and(ofAccount(work, l), eq(l.customerId, customerId!), eq(l.orderId, id), ne(l.type, 'charge')))
+    .where(and(belongsToAccount(work, l), eq(l.customerId, customerId!), eq(l.orderId, id), ne(l.type, 'charge')))
     .get();
   return entries!.takenOff;
 }

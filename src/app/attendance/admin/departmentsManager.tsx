@@ -2,12 +2,12 @@ import { type Department, type DepartmentForm, MAX_DEPARTMENT_NAME } from '../..
 import { refresh } from '../../shell/queries.ts';
 import { type Column, Field, FormDialog, Input, latestOf, useDraft } from '../../ui/index.ts';
 import { createDepartment, deleteDepartment, updateDepartment, useDepartments } from '../api.ts';
-import { Manager, statusColumn } from './manager.tsx';
-import { TickNow } from './tickNow.tsx';
+import { EditableList, statusColumn } from './manager.tsx';
+import { InstantCheckbox } from './tickNow.tsx';
 
 export function DepartmentsManager() {
   return (
-    <Manager
+    <EditableList
       title="Departments"
       explanation="Organize staff into org units (e.g. Grocery, Warehouse, HR). Assign to staff in the Users editor."
       act="+ Add Department"
@@ -19,7 +19,7 @@ export function DepartmentsManager() {
       onDelete={deleteDepartment}
     >
       {(department, close) => <DepartmentDialog department={department} onClose={close} />}
-    </Manager>
+    </EditableList>
   );
 }
 
@@ -64,13 +64,13 @@ function DepartmentDialog({ department, onClose }: { department: Department | un
           />
         </Field>
         {latest && (
-          <TickNow
+          <InstantCheckbox
             checked={latest.isActive}
             resource="departments"
             onChange={(isActive) => updateDepartment(latest.id, { isActive })}
           >
             {() => 'Active'}
-          </TickNow>
+          </InstantCheckbox>
         )}
       </div>
     </FormDialog>

@@ -22,13 +22,13 @@ import {
   useDraft,
 } from '../../ui/index.ts';
 import { createHoliday, deleteHoliday, updateHoliday, useHolidays } from '../api.ts';
-import { Manager, statusColumn } from './manager.tsx';
-import { TickNow } from './tickNow.tsx';
+import { EditableList, statusColumn } from './manager.tsx';
+import { InstantCheckbox } from './tickNow.tsx';
 
 export function HolidaysManager() {
   const branches = useBranches().data ?? [];
   return (
-    <Manager
+    <EditableList
       title="Holidays"
       explanation="Declare a paid-holiday date and its pay multiplier — applied automatically to whatever staff earn for hours/days actually worked on that date. Scope to one branch or leave it applying to all."
       act="+ Add Holiday"
@@ -41,7 +41,7 @@ export function HolidaysManager() {
       onDelete={deleteHoliday}
     >
       {(holiday, close) => <HolidayDialog holiday={holiday} branches={branches} onClose={close} />}
-    </Manager>
+    </EditableList>
   );
 }
 
@@ -181,13 +181,13 @@ function HolidayDialog({
           <NumberField placeholder="2.0" value={form.multiplier} onChange={(multiplier) => change({ multiplier })} />
         </Field>
         {latest && (
-          <TickNow
+          <InstantCheckbox
             checked={latest.isActive}
             resource="holidays"
             onChange={(isActive) => updateHoliday(latest.id, { isActive })}
           >
             {() => 'Active'}
-          </TickNow>
+          </InstantCheckbox>
         )}
         <p className="col-span-full text-sm text-ink-2">
           Monthly-paid staff who are scheduled on this day but do not work are marked absent and lose a day's pay. To

@@ -17,7 +17,7 @@ import {
 } from '../../ui/index.ts';
 
 /** A card for a list that admins maintain: its entries, and dialogs to add, change and delete them. */
-export function Manager<Entry extends { id: number; name: string }>({
+export function EditableList<Entry extends { id: number; name: string }>({
   title,
   explanation,
   act,

@@ -20,12 +20,12 @@ import {
   useDraft,
 } from '../../ui/index.ts';
 import { createPosition, deletePosition, updatePosition, usePositions } from '../api.ts';
-import { Manager, statusColumn } from './manager.tsx';
-import { TickNow } from './tickNow.tsx';
+import { EditableList, statusColumn } from './manager.tsx';
+import { InstantCheckbox } from './tickNow.tsx';
 
 export function PositionsManager() {
   return (
-    <Manager
+    <EditableList
       title="Positions"
       explanation="Custom job titles + per-position till-access control. Assign to staff in the Users editor."
       act="+ Add Position"
@@ -38,7 +38,7 @@ export function PositionsManager() {
       onDelete={deletePosition}
     >
       {(position, close) => <PositionDialog position={position} onClose={close} />}
-    </Manager>
+    </EditableList>
   );
 }
 
@@ -78,14 +78,14 @@ function Level({ position: { accessLevel } }: { position: Position }) {
 /** Allows a position to sell, or forbids it, without a save button. */
 function TillAccess({ position: { id, name, canSell } }: { position: Position }) {
   return (
-    <TickNow
+    <InstantCheckbox
       title={`Allow the ${name} position to sell`}
       checked={canSell}
       resource="positions"
       onChange={(canSell) => updatePosition(id, { canSell })}
     >
       {(canSell) => <span className="phone:sr-only">{canSell ? 'Can sell' : 'Blocked'}</span>}
-    </TickNow>
+    </InstantCheckbox>
   );
 }
 

@@ -4,7 +4,7 @@ import type { Resource } from '../../shell/resources.ts';
 import { Checkbox, ErrorLine, useAct } from '../../ui/index.ts';
 
 /** A checkbox that saves its change at once, without a save button. */
-export function TickNow({
+export function InstantCheckbox({
   checked,
   title,
   resource,

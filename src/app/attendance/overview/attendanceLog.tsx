@@ -27,7 +27,7 @@ import { clockOut, deleteAttendance, reopenDay, useAttendance } from '../api.ts'
 import { StaffSelect } from '../parts.tsx';
 import { EditAttendanceModal } from '../records/editAttendanceDialog.tsx';
 import type { TabProps } from '../tabs.ts';
-import { deletionOf, LogBlock, logColumns } from './logLine.tsx';
+import { deletionQuestion, logColumns, PhoneLogLine } from './logLine.tsx';
 
 /** The time records of the period, a line for each day of a person. */
 export function AttendanceLog({ days, log, onLog, act, isBusy }: TabProps) {
@@ -104,7 +104,7 @@ export function AttendanceLog({ days, log, onLog, act, isBusy }: TabProps) {
             rows={lines}
             rowKey={({ key }) => key}
             columns={logColumns(actions)}
-            phone={(line) => <LogBlock line={line} {...actions} />}
+            phone={(line) => <PhoneLogLine line={line} {...actions} />}
             phoneHeight={110}
             rowClass={(line) => cx(line.shift ? 'bg-surface-2' : line.isOpen && 'bg-amber-soft/35')}
             canOpen={({ day, shift }) => !isMobile && !shift && hasShifts(day)}
@@ -121,7 +121,7 @@ export function AttendanceLog({ days, log, onLog, act, isBusy }: TabProps) {
       )}
       {deleting && (
         <ConfirmDialog
-          title={deletionOf(deleting)}
+          title={deletionQuestion(deleting)}
           act="Delete"
           doing="Deleting…"
           onConfirm={() => deleteAttendance(deleting.record.id).then(() => refresh('attendance'))}

@@ -22,7 +22,7 @@ interface LineActions {
 }
 
 /** The question before a time record is deleted. */
-export function deletionOf({ day, shift }: LogLine): string {
+export function deletionQuestion({ day, shift }: LogLine): string {
   const what = shift ? `shift ${shift}` : 'attendance record';
   return `Delete ${what} for ${day.userName} on ${shortDayLabel(day.dayBucket)}?`;
 }
@@ -150,7 +150,7 @@ function Actions({ line, mayCorrect, isBusy, onClose, onReopen, onEdit, onDelete
 }
 
 /** A line of the attendance log as the phone shows it. */
-export function LogBlock({ line, ...actions }: LineActions & { line: LogLine }) {
+export function PhoneLogLine({ line, ...actions }: LineActions & { line: LogLine }) {
   const { day, shift, from, until, isOpen, notes } = line;
   const isOpened = actions.isOpened(line);
   return (

@@ -1,13 +1,13 @@
 import { useEffect, useState } from 'react';
 import {
   draftOf,
+  endOfWorkingHours,
   leaveDays,
-  missingIn,
   NO_DETAILS,
   overtimeHours,
   type RequestDraft,
   requestBody,
-  scheduledEndOf,
+  requestObstacle,
 } from '../../../domain/attendance/requestForm.ts';
 import { type AttendanceRequest, MAX_REQUEST_TEXT, VALID_TYPES } from '../../../domain/attendance/requests.ts';
 import { REQUEST_TYPE_LABELS } from '../../../domain/attendance/requestTexts.ts';
@@ -98,7 +98,7 @@ export function RequestForm({
         act={editing ? 'Save Changes' : 'Submit Request'}
         doing={editing ? 'Saving…' : 'Submitting…'}
         done={done}
-        obstacle={missingIn(draft, leave?.balance)}
+        obstacle={requestObstacle(draft, leave?.balance)}
         save={save}
         onCancel={editing && onCancel}
         cancel="Cancel Edit"
@@ -182,7 +182,7 @@ function Overtime({ draft, set, staff }: DetailsProps) {
   const person = staff.find(({ id }) => id === draft.userId);
   const end =
     weekly && person && draft.targetDate
-      ? scheduledEndOf(hoursForManualEntry(draft.targetDate, { weekly, person }))
+      ? endOfWorkingHours(hoursForManualEntry(draft.targetDate, { weekly, person }))
       : 0;
   // biome-ignore lint/correctness/useExhaustiveDependencies: `set` means the same with every render
   useEffect(() => {

@@ -2,7 +2,7 @@ import { type ReactNode, useMemo, useState } from 'react';
 import { useLocation } from 'wouter';
 import { groupDuplicateProducts } from '../../../domain/catalog/duplicates.ts';
 import type { ProductRecord } from '../../../domain/catalog/products.ts';
-import { LOSSES } from '../../../domain/catalog/stockAdjustments.ts';
+import { LOSS_REASONS_TEXT } from '../../../domain/catalog/stockAdjustments.ts';
 import type { StockSummaryCounts } from '../../../domain/catalog/stockSummary.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { useAuth } from '../../shell/auth.ts';
@@ -126,7 +126,7 @@ function ManagerChips({
       {panelChip(
         'losses',
         'Top Losses',
-        `Biggest stock losses (${LOSSES}) over the past 30 days`,
+        `Biggest stock losses (${LOSS_REASONS_TEXT}) over the past 30 days`,
         <Count of={losses?.total.products ?? 0} tone="text-danger" />,
       )}
       {panelChip(

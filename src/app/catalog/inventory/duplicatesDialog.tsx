@@ -1,8 +1,8 @@
 import { useMemo, useState } from 'react';
 import {
   type DuplicateGroup,
-  goesWithCopies,
   groupDuplicateProducts,
+  lostWithDuplicates,
   pickDuplicateToKeep,
 } from '../../../domain/catalog/duplicates.ts';
 import type { ProductRecord } from '../../../domain/catalog/products.ts';
@@ -28,7 +28,7 @@ export function DuplicateProductsDialog({
     group.products.find(({ id }) => id === choices[group.key]) ?? pickDuplicateToKeep(group);
   const surplus = groups.flatMap((group) => group.products.filter((product) => product !== keptOf(group)));
 
-  const alsoDeleted = groups.map((group) => goesWithCopies(group, keptOf(group))).filter(Boolean);
+  const alsoDeleted = groups.map((group) => lostWithDuplicates(group, keptOf(group))).filter(Boolean);
 
   async function deleteSurplus() {
     let done = 0;

@@ -18,7 +18,7 @@ import {
   useGlobalSearch,
   useIsMobileApp,
 } from '../../ui/index.ts';
-import { deleteProduct, showWritten } from '../api.ts';
+import { deleteProduct, updateCachedProducts } from '../api.ts';
 import { ChipRow } from './chipRow.tsx';
 import { DeleteAllInventoryDialog } from './deleteAllDialog.tsx';
 import { downloadProducts } from './exportProducts.ts';
@@ -71,7 +71,7 @@ export default function InventoryPage() {
 
   async function deleteOne({ id }: ProductRecord) {
     await deleteProduct(id);
-    showWritten((products) => products.filter((product) => product.id !== id));
+    updateCachedProducts((products) => products.filter((product) => product.id !== id));
     setSelectedIds(new Set([...selectedIds].filter((selected) => selected !== id)));
     setEditor(undefined);
   }

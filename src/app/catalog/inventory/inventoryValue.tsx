@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
 import { inventoryValue } from '../../../domain/catalog/inventory.ts';
 import { formatMoney, formatSignedMoney } from '../../../domain/money.ts';
-import { type Figure, Figures, useIsMobileApp, useSettled } from '../../ui/index.ts';
+import { type Figure, Figures, useDebounced, useIsMobileApp } from '../../ui/index.ts';
 import type { ProductList } from './productList.ts';
 
 /**
@@ -12,7 +12,7 @@ export function InventoryValue({ list }: { list: ProductList }) {
   const { products, shown, stockOf, isFiltered, branchStock } = list;
   const isNarrowed = isFiltered || branchStock.data !== undefined;
   const ofAll = useMemo(() => valueFigures(products), [products]);
-  const narrowed = useSettled(
+  const narrowed = useDebounced(
     useMemo(() => (isNarrowed ? ([shown, stockOf] as const) : undefined), [isNarrowed, shown, stockOf]),
   );
   const isPhone = useIsMobileApp();

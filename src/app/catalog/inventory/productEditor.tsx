@@ -19,7 +19,7 @@ import {
   useFormDraft,
   useIsMobileApp,
 } from '../../ui/index.ts';
-import { createProduct, readProduct, readStockAt, showWritten, updateProduct, useProducts } from '../api.ts';
+import { createProduct, readProduct, readStockAt, updateCachedProducts, updateProduct, useProducts } from '../api.ts';
 import { useShelf } from '../stockPlace.ts';
 import { Barcodes, Classification, Options, PricingAndStock, Wholesale } from './productParts.tsx';
 import { ProductPhoto } from './productPhoto.tsx';
@@ -69,7 +69,7 @@ export function ProductEditor({
     const saved = await (product
       ? update(product)
       : createProduct({ ...formOf(draft), branchId: shelf.branchId, syncId }));
-    showWritten((products) =>
+    updateCachedProducts((products) =>
       product ? products.map((each) => (each.id === saved.id ? saved : each)) : [...products, saved],
     );
     void refresh('branchStock');

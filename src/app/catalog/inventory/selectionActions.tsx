@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { Button, ConfirmDialog, cx, look } from '../../ui/index.ts';
-import { deleteProduct, showWritten, writeManyProducts } from '../api.ts';
+import { deleteProduct, updateCachedProducts, writeManyProducts } from '../api.ts';
 
 /** What can be done with all ticked products at once. It stands below them: the first tick must not move the rows. */
 export function SelectionActions({ selectedIds, onClear }: { selectedIds: ReadonlySet<number>; onClear: () => void }) {
@@ -9,7 +9,7 @@ export function SelectionActions({ selectedIds, onClear }: { selectedIds: Readon
   async function deleteThem(ids: readonly number[]) {
     const failed = await writeManyProducts(() => deleteProducts(ids));
     const deleted = new Set(ids.filter((id) => !failed.has(id)));
-    showWritten((products) => products.filter(({ id }) => !deleted.has(id)));
+    updateCachedProducts((products) => products.filter(({ id }) => !deleted.has(id)));
     onClear();
     if (failed.size === 0) return;
     // The dialog stays open with this message, and its button retries the failed products.

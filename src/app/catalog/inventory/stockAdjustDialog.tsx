@@ -1,10 +1,10 @@
 import { useState } from 'react';
 import type { ProductRecord } from '../../../domain/catalog/products.ts';
 import { STOCK_ADJUST_REASONS } from '../../../domain/catalog/stockAdjustments.ts';
-import { readNumber, withoutNoise } from '../../../domain/numbers.ts';
+import { readNumber, withoutRoundingNoise } from '../../../domain/numbers.ts';
 import { useRecording } from '../../shell/recording.ts';
 import { cx, Field, FormDialog, Input, NumberField, Segments, Select, Text } from '../../ui/index.ts';
-import { ABOUT_STOCK, adjustStock } from '../api.ts';
+import { adjustStock, STOCK_RESOURCES } from '../api.ts';
 import { useShelf } from '../stockPlace.ts';
 
 const MAX_NOTE = 200;
@@ -25,7 +25,7 @@ export function StockAdjustDialog({
   const [digits, setDigits] = useState('');
   const [note, setNote] = useState('');
   const { branchId, stock, beside, hint } = useShelf(product, shownBranchId);
-  const { record, isOpen } = useRecording(...ABOUT_STOCK);
+  const { record, isOpen } = useRecording(...STOCK_RESOURCES);
   const quantity = readNumber(digits) ?? 0;
   const delta = sign * quantity;
   const written = `${sign > 0 ? '+' : ''}${delta}`;
@@ -112,7 +112,7 @@ export function StockAdjustDialog({
 }
 
 function NewStock({ stock, delta, written }: { stock: number; delta: number; written: string }) {
-  const next = withoutNoise(stock + delta);
+  const next = withoutRoundingNoise(stock + delta);
   return (
     <>
       <p className="money text-base">

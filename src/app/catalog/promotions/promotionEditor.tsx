@@ -21,10 +21,10 @@ import {
 } from '../../ui/index.ts';
 import { createPromotion, listPromotions, updatePromotion, usePromotionList } from '../api.ts';
 import {
-  draftOf,
   normalPrice,
   PROMOTION_FORM_DEFAULTS,
   type PromotionDraft,
+  promotionDraftOf,
   promotionFormToPayload,
   whatIsMissing,
 } from './promotionForm.ts';
@@ -55,7 +55,7 @@ export function PromotionEditor({
 }) {
   const latest = latestOf(promotion, usePromotionList().data);
   const [blank] = useState({ ...PROMOTION_FORM_DEFAULTS, productId: products?.[0]?.id ?? 0 });
-  const form = useFormDraft(unfinished, promotion?.id, latest ? draftOf(latest) : blank);
+  const form = useFormDraft(unfinished, promotion?.id, latest ? promotionDraftOf(latest) : blank);
   const { values: draft, set: change } = form;
   const known = useMemo(() => new Map(products?.map((product) => [product.id, product])), [products]);
   const { kind } = draft;
@@ -65,7 +65,7 @@ export function PromotionEditor({
     else {
       // The route clears what is left out.
       const latest = latestOf(promotion, await listPromotions());
-      await updatePromotion(promotion.id, promotionFormToPayload(form.over(draftOf(latest))));
+      await updatePromotion(promotion.id, promotionFormToPayload(form.over(promotionDraftOf(latest))));
     }
     await refresh('promotions');
   }

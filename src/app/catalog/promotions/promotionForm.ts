@@ -30,7 +30,7 @@ export const PROMOTION_FORM_DEFAULTS: PromotionDraft = {
   active: true,
 };
 
-export function draftOf(promotion: Promotion): PromotionDraft {
+export function promotionDraftOf(promotion: Promotion): PromotionDraft {
   return {
     ...promotion,
     bundleProductIds: promotion.bundleProducts?.map(({ productId }) => productId) ?? [],
@@ -54,7 +54,8 @@ export function promotionFormToPayload(draft: PromotionDraft): PromotionForm {
   return { ...rule, ...(kind === 'bundle' && bundle), minQty, discountType: type, discountValue };
 }
 
-export const promotionToPayload = (promotion: Promotion): PromotionForm => promotionFormToPayload(draftOf(promotion));
+export const promotionToPayload = (promotion: Promotion): PromotionForm =>
+  promotionFormToPayload(promotionDraftOf(promotion));
 
 /** Why a rule can't be saved yet. */
 export function whatIsMissing({ kind, productId, bundleProductIds, minQty, pointsMultiplier }: PromotionDraft) {

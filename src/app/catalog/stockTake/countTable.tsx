@@ -7,7 +7,7 @@ import {
   type Column,
   cx,
   Empty,
-  isUnderDialog,
+  isDialogOpen,
   leaveField,
   NumberField,
   refuseScan,
@@ -56,7 +56,7 @@ export function StockTakeCountTable({
 
   /** Shows a scanned product and focuses its count. The cursor usually stands in the count of the previous product. */
   function takeScan(code: string) {
-    if (isUnderDialog()) return refuseStrayScan();
+    if (isDialogOpen()) return refuseStrayScan();
     // Leave the previous field first: the next number isn't meant for it, even if no product is found.
     leaveField();
     const scanned = withBarcode?.(code) ?? [];
@@ -223,7 +223,7 @@ function CountField({ isOpen, ...of }: CountProps & { isOpen: boolean }) {
 
 function Variance(of: CountProps) {
   const variance = varianceOf(of.product, useCount(of));
-  return <span className={cx('money font-semibold', inks[signOf(variance)])}>{writtenVariance(variance)}</span>;
+  return <span className={cx('money font-semibold', inks[signOf(variance)])}>{formatVariance(variance)}</span>;
 }
 
 type Sign = 'none' | 'same' | 'more' | 'less';
@@ -233,5 +233,5 @@ const inks = { none: 'text-ink-3', same: 'text-good', more: 'text-amber', less: 
 const borders = { none: '', same: 'border-good!', more: 'border-amber!', less: 'border-danger!' };
 
 /** "+12", "−8", "—" */
-export const writtenVariance = (variance?: number): string =>
+export const formatVariance = (variance?: number): string =>
   variance === undefined ? '—' : variance > 0 ? `+${variance}` : stockText(variance);

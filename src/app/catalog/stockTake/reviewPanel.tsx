@@ -12,16 +12,16 @@ import { formatMoney } from '../../../domain/money.ts';
 import { countOf, sum } from '../../../domain/numbers.ts';
 import { refresh } from '../../shell/queries.ts';
 import { Button, type Column, ConfirmDialog, cx, Empty, Figures, look, Notice, Table } from '../../ui/index.ts';
-import { ABOUT_STOCK, commitStockTake } from '../api.ts';
-import { useCountedBranch } from './countedBranch.ts';
-import { COUNT_AGAIN, writtenVariance } from './countTable.tsx';
+import { commitStockTake, STOCK_RESOURCES } from '../api.ts';
+import { useCountedBranchName } from './countedBranch.ts';
+import { COUNT_AGAIN, formatVariance } from './countTable.tsx';
 import { SaveError } from './saveError.tsx';
-import { type SessionCounts, useCounted } from './sessionCounts.ts';
+import { type SessionCounts, useCountedProducts } from './sessionCounts.ts';
 
 /** The differences that a commit will book, or has booked, the most expensive first. */
 export function StockTakeReviewPanel(props: StockTakeDetail & { counts: SessionCounts }) {
   const { session, products, counts } = props;
-  const counted = useCounted(counts, products);
+  const counted = useCountedProducts(counts, products);
   const uncounted = products.length - counted.length;
   const isCommitted = session.status === 'committed';
   const totals = varianceTotals(session, counted);
@@ -118,7 +118,7 @@ const columns: Column<CountedProduct>[] = [
     number: true,
     phone: 'below',
     cell: ({ variance }) => (
-      <b className={cx('font-semibold', variance > 0 ? 'text-amber' : 'text-danger')}>{writtenVariance(variance)}</b>
+      <b className={cx('font-semibold', variance > 0 ? 'text-amber' : 'text-danger')}>{formatVariance(variance)}</b>
     ),
   },
   {
@@ -149,7 +149,7 @@ function Commit({
   items: number;
   value: number;
 }) {
-  const branch = useCountedBranch()(session);
+  const branch = useCountedBranchName()(session);
   const [isAsking, setAsking] = useState(false);
   const [isPreparing, setPreparing] = useState(false);
 
@@ -180,7 +180,7 @@ function Commit({
           doing="Committing…"
           onConfirm={async () => {
             await commitStockTake(session.id);
-            await refresh('stockTakeSession', ...ABOUT_STOCK);
+            await refresh('stockTakeSession', ...STOCK_RESOURCES);
           }}
           onClose={() => setAsking(false)}
         >

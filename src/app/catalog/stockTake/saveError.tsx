@@ -1,9 +1,9 @@
 import { ErrorLine, Notice } from '../../ui/index.ts';
-import { type SessionCounts, useEveryCount } from './sessionCounts.ts';
+import { type SessionCounts, useCountsVersion } from './sessionCounts.ts';
 
 /** Says why counts couldn't be saved. It stands beside the counts and beside "Commit" until they are saved. */
 export function SaveError({ counts }: { counts: SessionCounts }) {
-  useEveryCount(counts);
+  useCountsVersion(counts);
   if (!counts.error) return null;
   return (
     <Notice tone="Danger">

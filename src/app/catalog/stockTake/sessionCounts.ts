@@ -1,15 +1,15 @@
 import { useDeferredValue, useEffect, useLayoutEffect, useMemo, useState, useSyncExternalStore } from 'react';
 import {
+  applySavedCounts,
   type CountedProduct,
   compareCounts,
   type StockTakeCountsForm,
   type StockTakeProductRow,
   type StockTakeSession,
-  withSaved,
 } from '../../../domain/catalog/stockTakes.ts';
 import { isRefusal } from '../../shell/api.ts';
 import { localStoreGet, localStoreSet, refusalMessage } from '../../ui/index.ts';
-import { saveStockTakeCounts, showStockTake } from '../api.ts';
+import { saveStockTakeCounts, updateCachedStockTake } from '../api.ts';
 
 export const COUNT_SAVE_DEBOUNCE_MS = 800;
 /** The time until failed counts are sent again, unless somebody types before that. */
@@ -129,7 +129,7 @@ export class SessionCounts {
       for (const [id, typed] of sent) if (this.typed.get(id) === typed) this.typed.delete(id);
       this.keep([...this.typed]);
       this.error = '';
-      this.read({ status, counts: withSaved(this.saved, counts, removed) });
+      this.read({ status, counts: applySavedCounts(this.saved, counts, removed) });
     } catch (reason) {
       this.error = refusalMessage(reason, 'Failed to save counts');
       if (!isRefusal(reason)) this.flushIn(RETRY_MS);
@@ -153,7 +153,7 @@ export function useSessionCounts(session: StockTakeSession): SessionCounts {
   const [counts] = useState(() => {
     const save = async (form: StockTakeCountsForm) => {
       const saved = await saveStockTakeCounts(id, form);
-      await showStockTake(saved, form);
+      await updateCachedStockTake(saved, form);
       return saved;
     };
     const counts = new SessionCounts(save, (typed) => localStoreSet(place, typed));
@@ -180,11 +180,11 @@ export function useSessionCounts(session: StockTakeSession): SessionCounts {
 }
 
 /** Draws again after every change of any count. */
-export const useEveryCount = (counts: SessionCounts) => useSyncExternalStore(counts.subscribe, () => counts.version);
+export const useCountsVersion = (counts: SessionCounts) => useSyncExternalStore(counts.subscribe, () => counts.version);
 
 /** The counted products, compared with the system's stock. Deferred, so that typing stays fast. */
-export function useCounted(counts: SessionCounts, products: readonly StockTakeProductRow[]): CountedProduct[] {
-  const version = useDeferredValue(useEveryCount(counts));
+export function useCountedProducts(counts: SessionCounts, products: readonly StockTakeProductRow[]): CountedProduct[] {
+  const version = useDeferredValue(useCountsVersion(counts));
   // biome-ignore lint/correctness/useExhaustiveDependencies: the counts change in place
   return useMemo(() => compareCounts(products, counts.of), [products, counts, version]);
 }

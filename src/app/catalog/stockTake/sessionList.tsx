@@ -22,7 +22,7 @@ import {
   type Tone,
 } from '../../ui/index.ts';
 import { useStockTakes } from '../api.ts';
-import { useCountedBranch } from './countedBranch.ts';
+import { useCountedBranchName } from './countedBranch.ts';
 import { StartStockTakeModal } from './startDialog.tsx';
 
 type Status = ListedStockTake['status'];
@@ -118,7 +118,7 @@ const columnsWithBranch: Column<ListedStockTake>[] = columnsOfOne.toSpliced(1, 0
   cell: (session) => <BranchName session={session} />,
 });
 
-const BranchName = ({ session }: { session: ListedStockTake }) => useCountedBranch()(session) ?? '—';
+const BranchName = ({ session }: { session: ListedStockTake }) => useCountedBranchName()(session) ?? '—';
 
 function Progress({ session: { status, countedItems, plannedItemCount, toCountAgain } }: { session: ListedStockTake }) {
   return (
@@ -169,7 +169,7 @@ function OpenButton({ session: { id, name, status } }: { session: ListedStockTak
 function SessionBlock({ session }: { session: ListedStockTake }) {
   const { name, status, startedAt, startedByName } = session;
   const isOpen = status === 'open';
-  const branch = useCountedBranch()(session);
+  const branch = useCountedBranchName()(session);
   const opens = (
     <span className="-mb-1 text-right">
       <OpenButton session={session} />

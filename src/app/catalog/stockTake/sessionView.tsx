@@ -14,10 +14,10 @@ import { Page } from '../../shell/page.tsx';
 import { refresh } from '../../shell/queries.ts';
 import { Bar, Button, ConfirmDialog, cx, ErrorLine, Loaded, Loading, look, Segments } from '../../ui/index.ts';
 import { cancelStockTake, useStockTake } from '../api.ts';
-import { useCountedBranch } from './countedBranch.ts';
+import { useCountedBranchName } from './countedBranch.ts';
 import { StockTakeCountTable } from './countTable.tsx';
 import { StockTakeReviewPanel } from './reviewPanel.tsx';
-import { type SessionCounts, useCounted, useSessionCounts } from './sessionCounts.ts';
+import { type SessionCounts, useCountedProducts, useSessionCounts } from './sessionCounts.ts';
 
 export function StockTakeSessionView({ id }: { id: number }) {
   const session = useStockTake(id);
@@ -40,7 +40,7 @@ function LoadedSession({ session, products: unordered }: StockTakeDetail) {
   const [isBlocked, setBlocked] = useState(false);
   const [isCancelling, setCancelling] = useState(false);
   const isOpen = session.status === 'open';
-  const branch = useCountedBranch()(session);
+  const branch = useCountedBranchName()(session);
   return (
     <>
       <header className={cx(look.pageHead, 'gap-y-2!')}>
@@ -81,7 +81,7 @@ function LoadedSession({ session, products: unordered }: StockTakeDetail) {
 
 function SessionTitle({ session }: { session: StockTakeSession }) {
   const { name, status, startedAt, startedByName } = session;
-  const branch = useCountedBranch()(session);
+  const branch = useCountedBranchName()(session);
   return (
     <div className="mr-auto min-w-0 phone:w-full">
       <Link href="/stock-take" className={cx(look.link, 'phone:-my-1 phone:inline-block')}>
@@ -112,7 +112,7 @@ function StockTakePhaseToggle({ phase, onChange }: { phase: Phase; onChange: (ph
 
 /** The progress of the count and the value of its differences, updated with every key. */
 function Summary({ session, products, counts }: StockTakeDetail & { counts: SessionCounts }) {
-  const counted = useCounted(counts, products);
+  const counted = useCountedProducts(counts, products);
   const { items, value } = varianceTotals(session, counted);
   const figure = (isLoss: boolean) => cx('money font-semibold', isLoss && 'text-danger');
   return (

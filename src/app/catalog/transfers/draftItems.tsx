@@ -1,7 +1,7 @@
 import { X } from 'lucide-react';
 import { piecesOfDraftItem, type TransferDraftItem } from '../../../domain/catalog/stockTransfers.ts';
 import { formatMoney } from '../../../domain/money.ts';
-import { sum, withoutNoise } from '../../../domain/numbers.ts';
+import { sum, withoutRoundingNoise } from '../../../domain/numbers.ts';
 import { Button, Chip, NumericInput, Text } from '../../ui/index.ts';
 
 /** The products of a new transfer, with quantities, costs and totals. */
@@ -15,7 +15,7 @@ export function DraftItems({
   /** What the source branch has, by product; undefined until that is known. */
   stockAtSource: ReadonlyMap<number, number> | undefined;
 }) {
-  const pieces = withoutNoise(sum(items, piecesOfDraftItem));
+  const pieces = withoutRoundingNoise(sum(items, piecesOfDraftItem));
   const value = sum(items, costOf);
   return (
     <div>

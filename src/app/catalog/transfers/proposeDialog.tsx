@@ -25,10 +25,10 @@ import {
   useFormDraft,
 } from '../../ui/index.ts';
 import { proposeTransfer, useBranchStock, useHasStock, useProducts, useSuppliers } from '../api.ts';
-import { LOCKED_TO_BRANCH, useStockPlace } from '../stockPlace.ts';
+import { LOCKED_TO_BRANCH, useStockLabel } from '../stockPlace.ts';
 import { DraftItems } from './draftItems.tsx';
 import { SuggestInput } from './suggestInput.tsx';
-import { branchName, namingProducts } from './transferParts.tsx';
+import { branchName, withProductErrors } from './transferParts.tsx';
 import { TransporterFields } from './transporterFields.tsx';
 
 const EMPTY = {
@@ -80,7 +80,7 @@ export function ProposeTransferModal({
       stays
       draft={draft}
       obstacle={whatIsMissing(proposal)}
-      save={() => record((syncId) => namingProducts(proposeTransfer({ ...formOf(proposal), direction, syncId })))}
+      save={() => record((syncId) => withProductErrors(proposeTransfer({ ...formOf(proposal), direction, syncId })))}
       onClose={onClose}
     >
       <fieldset disabled={isOpen} className="grid grid-cols-2 gap-x-8 gap-y-3 phone:grid-cols-1">
@@ -268,7 +268,7 @@ function Transporter({ values, set }: PartProps) {
 function Products({ values: { items, fromBranchId }, set }: PartProps) {
   const { data: products } = useProducts({ active: true });
   const stockAtSource = useBranchStock(fromBranchId ? Number(fromBranchId) : undefined).data;
-  const place = useStockPlace();
+  const place = useStockLabel();
   const choice = useCallback(
     (product: ProductRecord) =>
       stockAtSource

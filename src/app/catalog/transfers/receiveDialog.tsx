@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import {
-  arrivedByProduct,
   formatTransferQty,
   missingOnArrival,
+  receivedByProduct,
   type StockTransfer,
 } from '../../../domain/catalog/stockTransfers.ts';
 import { refresh } from '../../shell/queries.ts';
@@ -19,8 +19,8 @@ import {
   Text,
   Th,
 } from '../../ui/index.ts';
-import { ABOUT_STOCK, receiveTransfer } from '../api.ts';
-import { DeletedMark, Plan, tellDeleted, useTransferBranchLabel } from './transferParts.tsx';
+import { receiveTransfer, STOCK_RESOURCES } from '../api.ts';
+import { DeletedMark, PlannedFacts, toastDeletedProducts, useTransferBranchLabel } from './transferParts.tsx';
 
 /** What has arrived at the destination, product by product. */
 export function ReceiveTransferModal({ transfer, onClose }: { transfer: StockTransfer; onClose: () => void }) {
@@ -40,9 +40,9 @@ export function ReceiveTransferModal({ transfer, onClose }: { transfer: StockTra
       doing="Receiving…"
       size="large"
       save={async () => {
-        const form = { items: arrivedByProduct(items, arrived), receivedContactName };
-        tellDeleted(await receiveTransfer(id, form), 'not added to stock');
-        await refresh('stockTransfers', ...ABOUT_STOCK);
+        const form = { items: receivedByProduct(items, arrived), receivedContactName };
+        toastDeletedProducts(await receiveTransfer(id, form), 'not added to stock');
+        await refresh('stockTransfers', ...STOCK_RESOURCES);
       }}
       onClose={onClose}
       result={missing.length > 0 && <Missing products={missing} />}
@@ -53,7 +53,7 @@ export function ReceiveTransferModal({ transfer, onClose }: { transfer: StockTra
           <Text>{labelOf(toBranchId)}</Text>
         </span>
         . Adjust quantities if what arrived differs from what was sent — this becomes the actual stock added.
-        <Plan facts={plan} />
+        <PlannedFacts facts={plan} />
       </DialogMessage>
       <div className="-mx-5 my-4 phone:-mx-4">
         <PlainTable>

@@ -8,8 +8,8 @@ import {
 import { formatMoney } from '../../../domain/money.ts';
 import { refresh } from '../../shell/queries.ts';
 import { DialogMessage, Field, FormDialog, Input } from '../../ui/index.ts';
-import { ABOUT_STOCK, sendTransfer } from '../api.ts';
-import { namingProducts, Plan, Route, tellDeleted } from './transferParts.tsx';
+import { STOCK_RESOURCES, sendTransfer } from '../api.ts';
+import { PlannedFacts, Route, toastDeletedProducts, withProductErrors } from './transferParts.tsx';
 import { TransporterFields } from './transporterFields.tsx';
 
 /** The goods leave the source branch. */
@@ -36,8 +36,8 @@ export function SendTransferModal({ transfer, onClose }: { transfer: StockTransf
       byEnter
       obstacle={!transporter.logisticsName.trim() && 'Logistics / Transporter is required.'}
       save={async () => {
-        tellDeleted(await namingProducts(sendTransfer(id, transporter)), 'not sent');
-        await refresh('stockTransfers', ...ABOUT_STOCK);
+        toastDeletedProducts(await withProductErrors(sendTransfer(id, transporter)), 'not sent');
+        await refresh('stockTransfers', ...STOCK_RESOURCES);
       }}
       onClose={onClose}
     >
@@ -46,7 +46,7 @@ export function SendTransferModal({ transfer, onClose }: { transfer: StockTransf
           <Route transfer={transfer} />
         </span>
         . This deducts stock from the source branch now.
-        <Plan facts={plan} />
+        <PlannedFacts facts={plan} />
       </DialogMessage>
       <ul className="mt-3 divide-y divide-line rounded-md border border-line px-3">
         {items.map((item, at) => (

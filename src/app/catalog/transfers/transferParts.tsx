@@ -33,7 +33,7 @@ export function Route({ transfer: { fromBranchId, toBranchId } }: { transfer: St
 }
 
 /** The plan of a transfer, at the top of a dialog. Unknown parts are left out. */
-export function Plan({ facts }: { facts: (string | null | false)[] }) {
+export function PlannedFacts({ facts }: { facts: (string | null | false)[] }) {
   const known = facts.filter(Boolean).join(' · ');
   return (
     known && (
@@ -65,7 +65,7 @@ export function StatusBadge({ status }: { status: TransferStatus }) {
 }
 
 /** Waits for a step of a transfer. If the server refuses single products, the error names each of them. */
-export async function namingProducts<Result>(step: Promise<Result>): Promise<Result> {
+export async function withProductErrors<Result>(step: Promise<Result>): Promise<Result> {
   try {
     return await step;
   } catch (error) {
@@ -75,7 +75,7 @@ export async function namingProducts<Result>(step: Promise<Result>): Promise<Res
 }
 
 /** Shows which deleted products a step has skipped. `outcome` says what that means for their goods: "not sent". */
-export function tellDeleted({ items }: StockTransfer, outcome: string): void {
+export function toastDeletedProducts({ items }: StockTransfer, outcome: string): void {
   const deleted = items.filter(({ isDeleted, qtyReceived }) => isDeleted && qtyReceived !== 0);
   if (deleted.length === 0) return;
   toast(`Deleted products were ${outcome}: ${deleted.map(({ productName }) => productName).join(', ')}.`);

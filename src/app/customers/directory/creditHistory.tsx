@@ -1,7 +1,7 @@
 import {
   type Customer,
   type CustomerStatementEntry,
-  DEBTS,
+  DEBT_TYPES,
   openPurchases,
 } from '../../../domain/customers/customers.ts';
 import { daysUntil, formatDateTime, formatDay, formatShortTime } from '../../../domain/dates.ts';
@@ -104,8 +104,8 @@ const columnsOf = (open: ReadonlySet<CustomerStatementEntry>): Column<CustomerSt
     number: true,
     phone: 'amount',
     cell: ({ type, amount }) => (
-      <span className={cx('font-semibold', DEBTS.includes(type) ? 'text-danger' : 'text-good')}>
-        {DEBTS.includes(type) ? '+' : '−'}
+      <span className={cx('font-semibold', DEBT_TYPES.includes(type) ? 'text-danger' : 'text-good')}>
+        {DEBT_TYPES.includes(type) ? '+' : '−'}
         {formatMoney(amount)}
       </span>
     ),

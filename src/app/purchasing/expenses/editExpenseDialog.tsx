@@ -6,7 +6,7 @@ import { updateCashFundAdjustment } from '../../register/api.ts';
 import { refresh } from '../../shell/queries.ts';
 import { useSettings } from '../../store/api.ts';
 import { Field, FormDialog, Input, MoneyField, useDraft } from '../../ui/index.ts';
-import { ExpenseCategory } from './payableExpenseDialog.tsx';
+import { ExpenseCategorySelect } from './payableExpenseDialog.tsx';
 
 /** Corrects what a cashier has written down. */
 export function EditExpenseDialog({ expense, onClose }: { expense: RegisterExpenseRow; onClose: () => void }) {
@@ -39,7 +39,7 @@ export function EditExpenseDialog({ expense, onClose }: { expense: RegisterExpen
     >
       <div className="space-y-4">
         <Field required label="Category">
-          <ExpenseCategory
+          <ExpenseCategorySelect
             categories={settings?.expenseCategories}
             value={category}
             onChange={(category) => draft.set({ category })}

@@ -66,7 +66,7 @@ export function PayableExpenseDialog({ expense, onClose }: { expense?: PurchaseO
           <MoneyField large autoFocus value={draft.values.amount} onChange={(amount) => draft.set({ amount })} />
         </Field>
         <Field required label="Category">
-          <ExpenseCategory
+          <ExpenseCategorySelect
             categories={settings?.expenseCategories}
             value={draft.values.category}
             onChange={(category) => draft.set({ category })}
@@ -124,7 +124,7 @@ const formOf = ({ amount, category, payee, note }: ReturnType<typeof fieldsOf>) 
  * Chooses one of the expense categories from the settings. The expense's own category can be chosen even if it is no
  * longer among them.
  */
-export function ExpenseCategory({
+export function ExpenseCategorySelect({
   categories = ['Other'],
   value,
   onChange,

@@ -2,15 +2,15 @@ import { Ban } from 'lucide-react';
 import { isThisMonth } from '../../../domain/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import {
-  arrivedTotal,
   cancelObstacle,
-  countedTooOften,
-  hasCome,
-  isHere,
-  isReceiptSlip,
-  isSettled,
+  hasGoodsHere,
+  isCostFinal,
+  isReceivedByMistake,
+  leavesGoodsOrMoney,
   owedForGoods,
-  quantityOf,
+  receivedQuantity,
+  receivedTooMany,
+  receivedTotal,
 } from '../../../domain/purchasing/arrivals.ts';
 import {
   isAwaitingApproval,
@@ -80,7 +80,11 @@ function cancelQuestion(order: PurchaseOrder): Question {
   const paid = `The goods were taken out of stock again. The ${formatMoney(order.amountPaid)} already paid stays on record.`;
   return {
     title: 'Cancel this PO?',
-    text: isHere(order) ? `Goods were received. They stay in stock${debt}.` : hasCome(order) ? paid : undefined,
+    text: hasGoodsHere(order)
+      ? `Goods were received. They stay in stock${debt}.`
+      : leavesGoodsOrMoney(order)
+        ? paid
+        : undefined,
     act: 'Cancel Order',
     cancel: 'Keep It',
     run: () => cancelPurchaseOrder(order, owed),
@@ -90,7 +94,7 @@ function cancelQuestion(order: PurchaseOrder): Question {
 /** What an order costs once nothing more is expected. */
 function finalCost(order: PurchaseOrder): string {
   if (!order.receivedItems) return '';
-  const totalCost = arrivedTotal(order);
+  const totalCost = receivedTotal(order);
   const excess = paidTooMuch({ ...order, totalCost, status: 'received' });
   return ` The received goods cost ${formatMoney(totalCost)} in total.${excess ? ` ${excess}` : ''}`;
 }
@@ -100,7 +104,7 @@ function finalCost(order: PurchaseOrder): string {
  * would pay for it twice.
  */
 function excessOf(order: PurchaseOrder): string {
-  const products = countedTooOften(order).map(
+  const products = receivedTooMany(order).map(
     ({ name, came, ordered }) => `${name} (${came} received, ${ordered} ordered)`,
   );
   if (products.length === 0) return '';
@@ -108,7 +112,7 @@ function excessOf(order: PurchaseOrder): string {
 }
 
 function completeQuestion(order: PurchaseOrder): Question {
-  const hasReceivedGoods = quantityOf(order.receivedItems ?? []) > 0;
+  const hasReceivedGoods = receivedQuantity(order.receivedItems ?? []) > 0;
   const excess = excessOf(order);
   return {
     title: 'Mark this PO as complete?',
@@ -124,11 +128,11 @@ function completeQuestion(order: PurchaseOrder): Question {
 function closeQuestion(order: PurchaseOrder): Question {
   // This button isn't called "Cancel", because cancelling is another step of an order.
   const rest = { act: 'Close Order', cancel: 'Keep It', run: () => closePurchaseOrderPartial(order) };
-  if (!hasCome(order)) {
+  if (!leavesGoodsOrMoney(order)) {
     const text = 'The supplier cannot fulfill it. No stock will be added. Any advance payments are already recorded.';
     return { title: 'Close this order?', text, ...rest };
   }
-  const state = isSettled(order)
+  const state = isCostFinal(order)
     ? 'Everything that was ordered has arrived.'
     : 'The supplier will not deliver the remaining items.';
   const text = `${state}${finalCost(order)}${excessOf(order)}`;
@@ -137,7 +141,7 @@ function closeQuestion(order: PurchaseOrder): Question {
 
 function reopenQuestion(order: PurchaseOrder): Question {
   const isOfThisMonth = !!order.receivedAt && isThisMonth(order.receivedAt);
-  const day = isReceiptSlip(order)
+  const day = isReceivedByMistake(order)
     ? 'It is not in the Purchase Book until it is complete again.'
     : `It keeps its date in the Purchase Book${isOfThisMonth ? ', unless you take all its goods out of stock again this month' : ''}. If the rest arrived in a later month, make a new PO for it.`;
   return {

@@ -1,6 +1,6 @@
 import { useMemo } from 'react';
 import { formatMoney } from '../../../domain/money.ts';
-import { afterEdit, isHere } from '../../../domain/purchasing/arrivals.ts';
+import { applyOrderEdit, hasGoodsHere } from '../../../domain/purchasing/arrivals.ts';
 import {
   BLANK_ORDER,
   type OrderDraft,
@@ -61,7 +61,7 @@ export function OrderDialog({
   const { values: draft, set: change } = form;
   const { record, isOpen } = useRecording('purchaseOrders');
   const isReceived = order?.status === 'received';
-  const { totals } = afterEdit(order, draft);
+  const { totals } = applyOrderEdit(order, draft);
   const part = { draft, change };
 
   async function send(id: string) {
@@ -129,7 +129,7 @@ export function OrderDialog({
         </fieldset>
         <OrderPayment {...part} total={totals.total} order={order} />
         <fieldset disabled={isReceived}>
-          <OrderItems {...part} isReceived={isReceived} hasGoods={!!order && isHere(order)} />
+          <OrderItems {...part} isReceived={isReceived} hasGoods={!!order && hasGoodsHere(order)} />
           <DiscountAndCharges {...part} isReceived={isReceived} />
         </fieldset>
         <OrderTotals draft={draft} totals={totals} />

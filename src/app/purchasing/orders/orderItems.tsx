@@ -3,12 +3,12 @@ import { indexBarcodes } from '../../../domain/catalog/barcodes.ts';
 import { allBarcodes, type ProductRecord } from '../../../domain/catalog/products.ts';
 import { stockText } from '../../../domain/catalog/stockSummary.ts';
 import { formatMoney } from '../../../domain/money.ts';
-import { countOf, figure } from '../../../domain/numbers.ts';
+import { countOf, numberOrZero } from '../../../domain/numbers.ts';
 import { addProducts, withOrderMode, withProduct } from '../../../domain/purchasing/orderItems.ts';
 import { orderedCost } from '../../../domain/purchasing/orderTotals.ts';
 import type { PurchaseOrderItem } from '../../../domain/purchasing/purchaseOrders.ts';
 import { useProducts, useSuppliers } from '../../catalog/api.ts';
-import { useStockPlace } from '../../catalog/stockPlace.ts';
+import { useStockLabel } from '../../catalog/stockPlace.ts';
 import {
   Button,
   type Choice,
@@ -131,7 +131,7 @@ function stockLabel(stock: number, place: string): string {
 }
 
 function useProductChoice(): (product: ProductRecord) => Choice {
-  const place = useStockPlace();
+  const place = useStockLabel();
   return useCallback(
     (product) => ({
       key: product.id,
@@ -271,7 +271,7 @@ function OrderLine({
           onChange={(unitCost) => onChange({ ...line, unitCost })}
         />
         <span className="money text-right font-semibold phone:order-1 phone:col-span-2">
-          {formatMoney(figure(quantity) * figure(unitCost))}
+          {formatMoney(numberOrZero(quantity) * numberOrZero(unitCost))}
         </span>
         {!isReceived && <RemoveButton title={`Remove ${productName}`} onClick={onRemove} />}
       </div>

@@ -3,7 +3,7 @@ import { currencySymbol } from '../../../domain/money.ts';
 import { sum } from '../../../domain/numbers.ts';
 import { paymentMethodLabel, paymentStatusLabel } from '../../../domain/purchasing/labels.ts';
 import { BLANK_ORDER } from '../../../domain/purchasing/orderForm.ts';
-import { isMarkedPaid, mayNote, noteObstacle } from '../../../domain/purchasing/orderState.ts';
+import { isMarkedPaid, mayChooseStatus, paymentNoteObstacle } from '../../../domain/purchasing/orderState.ts';
 import { isCovered } from '../../../domain/purchasing/payments.ts';
 import type { PaymentSplit, PurchaseOrder } from '../../../domain/purchasing/purchaseOrders.ts';
 import { useAuth } from '../../shell/auth.ts';
@@ -38,14 +38,14 @@ export function OrderPayment({
   const { paymentSplits: splits, paymentStatus, paymentType, paymentReference } = draft;
   const maySettle = may('manageBuying');
   const isDraft = order?.status === 'draft';
-  const obstacle = !!order && noteObstacle(order, maySettle);
+  const obstacle = !!order && paymentNoteObstacle(order, maySettle);
   const canUnmark = !!obstacle && maySettle && isMarkedPaid(order);
   // It was marked as paid because the noted payments covered it, but now it costs more.
   const isShort = canUnmark && costsMoreThanNoted(total, order.paymentSplits);
   const isLocked = !!obstacle && !(maySettle && (isShort || isUnmarked || paymentStatus !== 'paid'));
   const setSplits = (paymentSplits: PaymentSplit[]) => change({ paymentSplits });
   const statuses = withStored(
-    (['not_paid', 'paid', 'on_credit'] as const).filter((status) => mayNote(status, maySettle)),
+    (['not_paid', 'paid', 'on_credit'] as const).filter((status) => mayChooseStatus(status, maySettle)),
     paymentStatus,
   );
   const types = withStored(['', 'cash', 'cheque', 'online_transfer'], paymentType);

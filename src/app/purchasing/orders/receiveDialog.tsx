@@ -2,9 +2,10 @@ import { type ReactNode, useMemo, useState } from 'react';
 import type { ProductRecord } from '../../../domain/catalog/products.ts';
 import { formatDay, formatDayAndTime } from '../../../domain/dates.ts';
 import { formatMoney, formatSignedMoney } from '../../../domain/money.ts';
-import { figure } from '../../../domain/numbers.ts';
-import { type LineAndArrivals, linesAndArrivals, missingOf } from '../../../domain/purchasing/arrivals.ts';
+import { numberOrZero } from '../../../domain/numbers.ts';
+import { type LineWithDeliveries, linesWithDeliveries, missingQuantity } from '../../../domain/purchasing/arrivals.ts';
 import {
+  changeDeliveryRow,
   costChanges,
   type DeliveryRow,
   deliveryRows,
@@ -12,8 +13,7 @@ import {
   oldExpiry,
   priceUpdates,
   receivedLines,
-  withQuantity,
-  withRowChanged,
+  setReceivedQuantity,
 } from '../../../domain/purchasing/deliveryForm.ts';
 import { wholesaleText } from '../../../domain/purchasing/labels.ts';
 import type { PurchaseOrder, PurchaseOrderItem, ReceivedItem } from '../../../domain/purchasing/purchaseOrders.ts';
@@ -90,7 +90,7 @@ function DeliveryForm({
   // biome-ignore lint/correctness/useExhaustiveDependencies: prices that somebody looks at don't change by themselves
   const known = useMemo(() => new Map(products.map((product) => [product.id, product])), [order]);
   const ordered = useMemo(() => ({ rows: deliveryRows(order, known) }), [order, known]);
-  const lines = useMemo(() => linesAndArrivals(order), [order]);
+  const lines = useMemo(() => linesWithDeliveries(order), [order]);
   // An unfinished form is dropped if the order, its products or its received goods have changed since.
   const about = JSON.stringify([order.id, ordered, order.receivedItems]);
   const draft = useFormDraft(unfinished, about, ordered);
@@ -181,7 +181,7 @@ function DeliveryForm({
                 row={row}
                 {...lines[at]!}
                 product={known.get(row.productId)}
-                onChange={(changes) => draft.set({ rows: withRowChanged(order, known, rows, at, changes) })}
+                onChange={(changes) => draft.set({ rows: changeDeliveryRow(order, known, rows, at, changes) })}
               />
             ))}
           </tbody>
@@ -190,7 +190,7 @@ function DeliveryForm({
       <div className="mt-3 space-y-2">
         {rows.some(
           ({ receivedQty, orderedQty }, at) =>
-            receivedQty >= 0 && receivedQty !== missingOf(orderedQty, lines[at]!.arrivals),
+            receivedQty >= 0 && receivedQty !== missingQuantity(orderedQty, lines[at]!.arrivals),
         ) && (
           <Notice tone="Amber">
             ⚠ Some quantities differ from what was ordered. Only the received quantities will be added to stock.
@@ -255,7 +255,7 @@ function DeliveryLine({
   arrivals,
   product,
   onChange,
-}: LineAndArrivals & {
+}: LineWithDeliveries & {
   row: DeliveryRow;
   product: ProductRecord | undefined;
   onChange: (changes: Partial<DeliveryRow>) => void;
@@ -294,11 +294,11 @@ function DeliveryLine({
             inputMode={arrivals.length > 0 ? 'text' : 'decimal'}
             aria-label={`Received ${productName}`}
             value={receivedQty}
-            onChange={(receivedQty) => onChange(withQuantity(row, receivedQty, ordered, arrivals))}
+            onChange={(receivedQty) => onChange(setReceivedQuantity(row, receivedQty, ordered, arrivals))}
             className={cx(
               small,
               'w-17! phone:w-28!',
-              receivedQty !== missingOf(orderedQty, arrivals) && 'border-amber! bg-amber-soft! text-amber',
+              receivedQty !== missingQuantity(orderedQty, arrivals) && 'border-amber! bg-amber-soft! text-amber',
             )}
           />
           {isWholesale && receivedQty > 0 && below(`=${receivedQty * packs} units`)}
@@ -419,7 +419,7 @@ function receivedText({ receivedQty, receivedAt, unitCost }: ReceivedItem, order
 
 function DepositNote({ row }: { row: DeliveryRow }) {
   const net = netQuantity(row, true);
-  const value = formatMoney(Math.abs(net * figure(row.unitCost)));
+  const value = formatMoney(Math.abs(net * numberOrZero(row.unitCost)));
   if (net < 0) return below(`refund ${value}`, 'font-medium text-good');
   if (net > 0) return below(`owe ${value}`);
   return row.emptiesReturned > 0 && below('even swap');

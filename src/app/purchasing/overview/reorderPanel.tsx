@@ -2,7 +2,7 @@ import { useState } from 'react';
 import type { ReorderSuggestion } from '../../../domain/catalog/productReports.ts';
 import { stockText } from '../../../domain/catalog/stockSummary.ts';
 import { countOf, readNumber } from '../../../domain/numbers.ts';
-import { bySupplier, type SupplierGroup, suggestedOrder } from '../../../domain/purchasing/reorder.ts';
+import { groupBySupplier, type SupplierGroup, suggestedOrder } from '../../../domain/purchasing/reorder.ts';
 import type { PosSettings } from '../../../domain/store/settings.ts';
 import { useAuth } from '../../shell/auth.ts';
 import { refresh } from '../../shell/queries.ts';
@@ -35,7 +35,7 @@ export function ReorderSuggestionsPanel({ suggestions }: { suggestions: readonly
   const [isOpen, setOpen] = useState(startsOpen);
   const [isTuning, setTuning] = useState(false);
   const settings = useSettings();
-  const groups = bySupplier(suggestions);
+  const groups = groupBySupplier(suggestions);
   return (
     <section className="overflow-hidden rounded-lg border border-amber bg-surface">
       <div className="flex items-center gap-2 bg-amber-soft pr-1 pl-4 phone:pl-3">

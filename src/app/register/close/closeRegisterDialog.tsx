@@ -1,10 +1,10 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { formatOpenTime } from '../../../domain/dates.ts';
-import { formatEffect, formatMoney } from '../../../domain/money.ts';
+import { formatMoney, formatWithSign } from '../../../domain/money.ts';
 import { approvalRefusal, may, nameInitials, type Role, type Supervisor } from '../../../domain/people.ts';
 import { closingSnapshot, type RegisterClose } from '../../../domain/register/closingSnapshot.ts';
 import type { CashFund } from '../../../domain/register/register.ts';
-import { compareCount, type DrawerCount, lacksCashCount, tallyRegister } from '../../../domain/register/tally.ts';
+import { compareCount, type DrawerCount, isCashCountMissing, tallyRegister } from '../../../domain/register/tally.ts';
 import { GivenUpSales } from '../../sales/terminal/storedToo.tsx';
 import { useAuth } from '../../shell/auth.ts';
 import { refresh } from '../../shell/queries.ts';
@@ -116,7 +116,7 @@ function CloseForm({ shift, isKnown, isFresh, failure, readAgain, onClose, onClo
     (signOff.isRequired && !supervisor && 'A supervisor has to sign first.');
 
   function finish(print: boolean) {
-    if (!lacksCashCount(tally, typed.values)) return end(print);
+    if (!isCashCountMissing(tally, typed.values)) return end(print);
     beginCount();
     setUncounted({ print });
   }
@@ -295,7 +295,7 @@ function CashOutcome({ actualCash, variance }: { actualCash: number; variance?: 
       </div>
       <div className={cx(side, 'phone:items-end', varianceTone(variance ?? 0))}>
         <span className="text-sm font-medium">Cash {variance !== undefined && varianceWords(variance)}</span>
-        <span className="money text-xl font-semibold">{variance === undefined ? '—' : formatEffect(variance)}</span>
+        <span className="money text-xl font-semibold">{variance === undefined ? '—' : formatWithSign(variance)}</span>
       </div>
     </Result>
   );

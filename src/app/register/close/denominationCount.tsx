@@ -1,6 +1,6 @@
 import { formatMoney } from '../../../domain/money.ts';
 import { readNumber } from '../../../domain/numbers.ts';
-import { byKind, CASH_COUNT_DENOMINATIONS, denominationLabel } from '../../../domain/register/denominations.ts';
+import { billsAndCoins, CASH_COUNT_DENOMINATIONS, denominationLabel } from '../../../domain/register/denominations.ts';
 import { cx, isPhoneLayout, NumberField } from '../../ui/index.ts';
 
 export type DenomCounts = Readonly<Record<string, string>>;
@@ -32,7 +32,7 @@ export function DenominationCount({
 }) {
   return (
     <div className="grid grid-cols-2 gap-x-8 gap-y-4 phone:grid-cols-1">
-      {byKind(CASH_COUNT_DENOMINATIONS).map(([title, denominations]) => (
+      {billsAndCoins(CASH_COUNT_DENOMINATIONS).map(([title, denominations]) => (
         <div key={title}>
           <h4 className="mb-1 text-xs font-semibold text-ink-2">{title}</h4>
           {denominations.map((denomination) => {

@@ -1,10 +1,10 @@
 import { randomId } from '../../../domain/randomId.ts';
 import type { RegisterCloseTally } from '../../../domain/register/tally.ts';
 import {
+  computeReading,
+  currentReading,
   NO_Z_NUMBER,
-  readingInForce,
-  readSession,
-  Z_NUMBER_TO_COME,
+  Z_NUMBER_PLACEHOLDER,
   type ZReadingRequest,
 } from '../../../domain/register/zReading.ts';
 import type { PosSettings } from '../../../domain/store/settings.ts';
@@ -32,7 +32,7 @@ export async function printXReading(read: ReadShift): Promise<void> {
  */
 export async function takeZReading(read: ReadShift): Promise<void> {
   const { reading, htmlReport } = await makeReading('Z', read);
-  const taken = readingInForce(read.shift, reading);
+  const taken = currentReading(read.shift, reading);
   if (taken) return print(taken.htmlReport);
   const { id: cashFundId, openTime: openedAt } = read.shift.register;
   const request = { ...reading, syncId: randomId(), cashFundId, openedAt, htmlReport };
@@ -40,7 +40,7 @@ export async function takeZReading(read: ReadShift): Promise<void> {
     await storeZReading(request);
   } catch (error) {
     // Print it without a number, so that the cashier has a paper in any case.
-    print(htmlReport.replaceAll(Z_NUMBER_TO_COME, NO_Z_NUMBER));
+    print(htmlReport.replaceAll(Z_NUMBER_PLACEHOLDER, NO_Z_NUMBER));
     throw new UnstoredReading(request, error);
   }
 }
@@ -54,7 +54,7 @@ export function lacksZReading(
   if (!settings || settings.receiptTemplate === 'orvek') return false;
   // Older servers do not send the last reading.
   if (shift.lastReading === undefined || shift.orders.length === 0) return false;
-  return !readingInForce(shift, readSession(tally, shift.orders));
+  return !currentReading(shift, computeReading(tally, shift.orders));
 }
 
 export async function storeZReading(request: ZReadingRequest): Promise<void> {
@@ -75,7 +75,7 @@ async function makeReading(kind: 'X' | 'Z', { shift, tally, cashierName, setting
     fetchZReportContext().catch(() => undefined),
     fetchInvoiceTerminal().catch(() => undefined),
   ]);
-  const reading = readSession(tally, shift.orders, context, shift.takenBackOfEarlier);
+  const reading = computeReading(tally, shift.orders, context, shift.takenBackOfEarlier);
   const { openTime } = shift.register;
   return {
     reading,

@@ -1,5 +1,5 @@
 import { type ReactNode, useMemo, useState } from 'react';
-import { formatEffect, formatMoney, formatSignedMoney, toCentavos } from '../../../domain/money.ts';
+import { formatMoney, formatSignedMoney, formatWithSign, toCentavos } from '../../../domain/money.ts';
 import type { Supervisor } from '../../../domain/people.ts';
 import type { CashFund } from '../../../domain/register/register.ts';
 import { takeoverSnapshot } from '../../../domain/register/takeover.ts';
@@ -8,7 +8,7 @@ import {
   compareCount,
   countedAccounts,
   type DrawerCount,
-  lacksCashCount,
+  isCashCountMissing,
   type RegisterCloseTally,
   tallyRegister,
 } from '../../../domain/register/tally.ts';
@@ -48,7 +48,7 @@ export function useTakeoverCount(
     tally,
     counted,
     accounts,
-    isUncounted: tally !== undefined && lacksCashCount(tally, values),
+    isUncounted: tally !== undefined && isCashCountMissing(tally, values),
     lacksReading: isFresh && shift !== null && tally !== undefined && lacksZReading(shift, tally, settings),
     error,
     readAgain,
@@ -168,7 +168,7 @@ function Line({ label, className, children }: { label: string; className?: strin
 function VarianceRow({ label, variance }: { label: string; variance: number }) {
   return (
     <Line label={`${label} ${varianceWords(variance)}`} className={cx('font-medium', varianceTone(variance))}>
-      {formatEffect(variance)}
+      {formatWithSign(variance)}
     </Line>
   );
 }
@@ -197,7 +197,7 @@ function SessionReconciliation({ tally }: { tally: RegisterCloseTally }) {
       {ifAny('− E-Wallet Refunds', tally.ewalletRefunds)}
       {toCentavos(adjustmentTotal) !== 0 && (
         <Line label="± Cash Adjustments" className={adjustmentTotal < 0 ? 'text-danger' : 'text-good'}>
-          {formatEffect(adjustmentTotal)}
+          {formatWithSign(adjustmentTotal)}
         </Line>
       )}
       <hr className="my-2 border-dashed border-line-strong" />

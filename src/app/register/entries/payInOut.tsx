@@ -21,7 +21,7 @@ import {
 import { adjustCashFund, adjustCashFundEwallet, useHeldEwalletAccounts } from '../api.ts';
 import { CashOrEwallet, type Side } from '../cashOrEwallet.tsx';
 import { activeEwalletAccounts, shiftEwallet } from '../ewalletAccounts.ts';
-import { AccountLeft } from '../open/openingAccounts.tsx';
+import { LastBalance } from '../open/openingAccounts.tsx';
 import { OwnRegister } from '../ownRegister.tsx';
 import { QuickAmounts } from '../quickAmounts.tsx';
 import { refuseOverdraw } from '../shift.ts';
@@ -273,7 +273,7 @@ function AccountField({
           </Text>
         </p>
       )}
-      {chosen && !isHeld(chosen) && !holder && <AccountLeft accountId={chosen.id} />}
+      {chosen && !isHeld(chosen) && !holder && <LastBalance accountId={chosen.id} />}
     </div>
   );
 }

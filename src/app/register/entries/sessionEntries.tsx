@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { formatTime } from '../../../domain/dates.ts';
-import { currencySymbol, formatEffect } from '../../../domain/money.ts';
+import { currencySymbol, formatWithSign } from '../../../domain/money.ts';
 import { readNumber } from '../../../domain/numbers.ts';
 import { type CashFund, type CashFundAdjustment, isPrepaidLoad } from '../../../domain/register/register.ts';
 import { ewalletAccountLabel } from '../../../domain/store/settings.ts';
@@ -13,7 +13,7 @@ import {
   ErrorLine,
   Input,
   MoneyField,
-  ownKeys,
+  partKeyHandler,
   Text,
   useAct,
   useDraft,
@@ -86,7 +86,7 @@ export function AdjustmentEntryRow({
         </span>
       </span>
       <span className={cx('money font-semibold', amount < 0 ? 'text-danger' : 'text-good')}>
-        {formatEffect(amount)}
+        {formatWithSign(amount)}
       </span>
       {canEdit && (
         <Button
@@ -127,7 +127,7 @@ function EntryEditor({ fundId, entry, onClose }: { fundId: number; entry: CashFu
     <li
       data-takes-escape
       className="grid grid-cols-[1fr_8rem] gap-2 py-2.5"
-      onKeyDown={ownKeys({ onEnter: tellObstacle ?? save, onEscape: onClose })}
+      onKeyDown={partKeyHandler({ onEnter: tellObstacle ?? save, onEscape: onClose })}
     >
       {hasReason ? (
         <Input

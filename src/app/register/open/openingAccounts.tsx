@@ -144,7 +144,7 @@ function HandedOver({ status, advice }: { status: EwalletAccountStatus; advice?:
 }
 
 /** Shows the last balance of an account, for a shift that opens the account later. */
-export function AccountLeft({ accountId }: { accountId: string }) {
+export function LastBalance({ accountId }: { accountId: string }) {
   const { data: status } = useQuery(statusOf(accountId));
   return status && <HandedOver status={status} />;
 }

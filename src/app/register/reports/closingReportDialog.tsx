@@ -1,8 +1,12 @@
 import { formatOpenTime } from '../../../domain/dates.ts';
-import { currencySymbol, formatEffect, formatMoney, formatSignedMoney, toCentavos } from '../../../domain/money.ts';
+import { currencySymbol, formatMoney, formatSignedMoney, formatWithSign, toCentavos } from '../../../domain/money.ts';
 import { nameInitials } from '../../../domain/people.ts';
-import { asOwnClose, type ClosingReport, type ClosingReportSnapshot } from '../../../domain/register/closingReport.ts';
-import { byKind, countedPieces, denominationLabel } from '../../../domain/register/denominations.ts';
+import {
+  type ClosingReport,
+  type ClosingReportSnapshot,
+  toOwnCloseFields,
+} from '../../../domain/register/closingReport.ts';
+import { billsAndCoins, countedPieces, denominationLabel } from '../../../domain/register/denominations.ts';
 import { accountKey } from '../../../domain/register/tally.ts';
 import { Badge, Button, cx, Dialog, Notice } from '../../ui/index.ts';
 import {
@@ -21,7 +25,7 @@ import { usePrintStored } from './printStored.ts';
  */
 export default function ClosingReportDialog({ report, onClose }: { report: ClosingReport; onClose: () => void }) {
   const printStored = usePrintStored();
-  const { openTime, cashierName } = asOwnClose(report.snapshot);
+  const { openTime, cashierName } = toOwnCloseFields(report.snapshot);
   const name = cashierName || report.userName;
   return (
     <Dialog
@@ -49,7 +53,7 @@ export default function ClosingReportDialog({ report, onClose }: { report: Closi
 }
 
 function ClosingReportView({ report: { snapshot } }: { report: ClosingReport }) {
-  const close = asOwnClose(snapshot);
+  const close = toOwnCloseFields(snapshot);
   return (
     <>
       {'reason' in snapshot && (
@@ -82,7 +86,7 @@ function CountedCash({
   return (
     <Section title={counted.length > 0 ? 'Denomination Count' : 'Cash Count'}>
       <div className="grid grid-cols-2 gap-x-8 gap-y-4 phone:grid-cols-1">
-        {byKind(counted).map(([title, denominations]) => (
+        {billsAndCoins(counted).map(([title, denominations]) => (
           <div key={title}>
             <h4 className="mb-1 text-xs font-semibold text-ink-2">{title}</h4>
             {denominations.map((denomination) => {
@@ -123,7 +127,7 @@ function Outcome({ label = '', variance: stored }: { label?: string; variance: n
         {label}
         {varianceWords(variance)}
       </span>
-      <span className="money font-semibold">{formatEffect(variance)}</span>
+      <span className="money font-semibold">{formatWithSign(variance)}</span>
     </div>
   );
 }

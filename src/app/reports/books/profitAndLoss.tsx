@@ -5,7 +5,7 @@ import {
   type FinancialPosition,
   type IncomeStatement,
   positionDay,
-  REFUNDS_COUNT,
+  REFUND_MONTH_NOTE,
   runningPayrollText,
 } from '../../../domain/reports/books.ts';
 import { STOCK_BOUGHT } from '../../../domain/reports/profit.ts';
@@ -137,7 +137,7 @@ function Statement({ of, period }: { of: IncomeStatement; period: BooksPeriod })
           {formatSignedMoney(of.netIncome)}
         </span>
       </div>
-      <p className={cx(look.hint, 'border-t border-line px-4 py-2.5 phone:px-3')}>{REFUNDS_COUNT}</p>
+      <p className={cx(look.hint, 'border-t border-line px-4 py-2.5 phone:px-3')}>{REFUND_MONTH_NOTE}</p>
     </Card>
   );
 }

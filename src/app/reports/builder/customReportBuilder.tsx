@@ -33,7 +33,7 @@ import {
   Th,
   useAct,
 } from '../../ui/index.ts';
-import { hasDays, sameShift } from '../api.ts';
+import { hasDays, keepShownData } from '../api.ts';
 import { printReport } from '../printReport.ts';
 
 interface ReportScope {
@@ -257,7 +257,7 @@ function useReport(report: ChosenReport) {
   const { dataset, group, days, cashierId } = report;
   const isOfSales = dataset === 'sales';
   return useQuery({
-    ...sameShift(['report-rows', dataset, days, cashierId, isOfSales && group]),
+    ...keepShownData(['report-rows', dataset, days, cashierId, isOfSales && group]),
     queryFn: () => (isOfSales ? readSales(report, PREVIEWED) : readRows(report)),
     select: useCallback(
       (read: ReportTable | ReportRows[ReportDataset][]) =>

@@ -1,7 +1,12 @@
 import { lazy, useState } from 'react';
-import { isFound, textsIn } from '../../../domain/choices.ts';
-import { formatEffect, formatSignedMoney, toCentavos } from '../../../domain/money.ts';
-import { asOwnClose, type ClosingReport, closingDay, ewalletVariance } from '../../../domain/register/closingReport.ts';
+import { matchesSearch, textsIn } from '../../../domain/choices.ts';
+import { formatSignedMoney, formatWithSign, toCentavos } from '../../../domain/money.ts';
+import {
+  type ClosingReport,
+  closingDay,
+  ewalletVariance,
+  toOwnCloseFields,
+} from '../../../domain/register/closingReport.ts';
 import type { PaidPart } from '../../../domain/sales/orders.ts';
 import type { useClosingReports } from '../../register/api.ts';
 import { usePrintStored } from '../../register/reports/printStored.ts';
@@ -9,7 +14,7 @@ import { fetchUntilThere } from '../../shell/missedScripts.ts';
 import { Opened } from '../../shell/notThereYet.tsx';
 import { actionsColumn, Button, type Column, cx, MobileDatePicker } from '../../ui/index.ts';
 import { ListSection, SectionChoice, SectionSearch, type SectionState } from '../listSection.tsx';
-import { closedOn } from './shortages.tsx';
+import { closingTimeText } from './shortages.tsx';
 
 const ClosingReportDialog = lazy(() => fetchUntilThere(() => import('../../register/reports/closingReportDialog.tsx')));
 
@@ -32,7 +37,7 @@ export function ClosingReports({
   const all = query.data ?? [];
   const reports = all.filter((report) => {
     const [name, closed] = [report.userName, closingDay(report)];
-    return isFound(search, name, closed) && (!cashier || name === cashier) && closed.startsWith(day);
+    return matchesSearch(search, name, closed) && (!cashier || name === cashier) && closed.startsWith(day);
   });
   const count = reports.length < all.length ? `${reports.length} of ${all.length}` : all.length;
   return (
@@ -87,7 +92,7 @@ const amount = (
   number: true,
   phone: 'named',
   cell({ snapshot }) {
-    const amount = asOwnClose(snapshot)[field];
+    const amount = toOwnCloseFields(snapshot)[field];
     return amount === undefined ? '—' : formatSignedMoney(amount);
   },
   ...more,
@@ -106,7 +111,7 @@ const columns = (
     name: 'Date',
     width: '9.5rem',
     phone: 'below',
-    cell: (report) => <span className="money text-ink-2">{closedOn(report)}</span>,
+    cell: (report) => <span className="money text-ink-2">{closingTimeText(report)}</span>,
   },
   { name: 'Cashier', width: 'minmax(7rem, 1fr)', names: true, cell: ({ userName }) => userName },
   amount('Total Sales', 'totalSales', { phone: 'amount', className: 'font-semibold in-[tbody]:text-good' }),
@@ -125,7 +130,7 @@ const columns = (
     width: '3.5rem',
     number: true,
     phone: 'named',
-    cell: ({ snapshot }) => asOwnClose(snapshot).totalOrderCount ?? '—',
+    cell: ({ snapshot }) => toOwnCloseFields(snapshot).totalOrderCount ?? '—',
   },
   actionsColumn({
     width: '11rem',
@@ -147,7 +152,7 @@ const columns = (
 
 /** The expected cash. If nobody counted the register at its close, also the expected e-wallet money. */
 function Expected({ snapshot }: Pick<ClosingReport, 'snapshot'>) {
-  const { expectedCash } = asOwnClose(snapshot);
+  const { expectedCash } = toOwnCloseFields(snapshot);
   const ewallet = uncountedEwallet(snapshot);
   return (
     <>
@@ -162,13 +167,13 @@ const uncountedEwallet = (snapshot: ClosingReport['snapshot']): number =>
 
 /** The variance of the cash. A variance of the e-wallets stands below it. */
 function Variance({ snapshot }: Pick<ClosingReport, 'snapshot'>) {
-  const { variance } = asOwnClose(snapshot);
+  const { variance } = toOwnCloseFields(snapshot);
   if (variance === undefined) return '—';
   const ewallet = ewalletVariance(snapshot);
   return (
     <>
-      <span className={toneOf(variance)}>{formatEffect(variance)}</span>
-      {ewallet !== 0 && <OfEwallet className={toneOf(ewallet)}>{formatEffect(ewallet)}</OfEwallet>}
+      <span className={toneOf(variance)}>{formatWithSign(variance)}</span>
+      {ewallet !== 0 && <OfEwallet className={toneOf(ewallet)}>{formatWithSign(ewallet)}</OfEwallet>}
     </>
   );
 }

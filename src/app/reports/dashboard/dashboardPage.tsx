@@ -14,8 +14,8 @@ import { Page } from '../../shell/page.tsx';
 import { SectionTour } from '../../shell/tours/sectionTour.tsx';
 import { useChosenBranch, useSettings } from '../../store/api.ts';
 import { Loaded, Loading, PageHead, Period, Select, usePeriodDays } from '../../ui/index.ts';
-import { hasDays, toldBy, useDashboard, useExpenses, useLoyaltySummary, usePeriodRemittances } from '../api.ts';
-import { AsOf, asOf } from '../asOf.tsx';
+import { dataOrReason, hasDays, useDashboard, useExpenses, useLoyaltySummary, usePeriodRemittances } from '../api.ts';
+import { AsOf, asOfText } from '../asOf.tsx';
 import { DataSourceBadge } from '../dataSourceBadge.tsx';
 import { ClosingReports } from './closingReports.tsx';
 import { Expenses } from './expenses.tsx';
@@ -65,9 +65,9 @@ function Dashboard() {
   const sections = useSections();
   const { data: loyalty } = useLoyaltySummary(days, seesAll && settings?.loyaltyEnabled === 'true');
   // The server sends other users only their own remittances, so a total would be wrong.
-  const remitted = toldBy(remittances, !seesAll && 'admins only');
+  const remitted = dataOrReason(remittances, !seesAll && 'admins only');
   const summary = typeof remitted === 'object' ? summarizeRemittances(remitted) : remitted;
-  const spent = toldBy(expenses, !seesAll && 'see Books');
+  const spent = dataOrReason(expenses, !seesAll && 'see Books');
   const metrics = figures.data;
   const readAt = hasDays(days) ? metrics?.readAt : undefined;
   const only = seesAll ? settings?.storeName : branches[0]?.name;
@@ -117,7 +117,7 @@ function Dashboard() {
           report={
             metrics && summary && spent && listedShortages
               ? {
-                  head: readAt ? { ...head, period: `${period} · ${asOf(readAt)}` } : head,
+                  head: readAt ? { ...head, period: `${period} · ${asOfText(readAt)}` } : head,
                   metrics,
                   remittances: summary,
                   expenses: spent,

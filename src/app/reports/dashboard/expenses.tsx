@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { isFound, textsIn } from '../../../domain/choices.ts';
+import { matchesSearch, textsIn } from '../../../domain/choices.ts';
 import { currencySymbol, formatMoney } from '../../../domain/money.ts';
 import { countOf, readNumber, sum } from '../../../domain/numbers.ts';
 import { nameInitials } from '../../../domain/people.ts';
@@ -43,7 +43,7 @@ export function Expenses({
   const expenses = all.filter(
     (expense) =>
       (!category || expense.category === category) &&
-      isFound(search, expense.category, expense.note, expense.cashierName),
+      matchesSearch(search, expense.category, expense.note, expense.cashierName),
   );
   const total = formatMoney(sum(expenses, ({ amount }) => amount));
   return (

@@ -3,17 +3,17 @@ import { countOf, shareOf } from '../../../domain/numbers.ts';
 import type { RegisterExpenseRow } from '../../../domain/register/register.ts';
 import type { RemittanceSummary } from '../../../domain/register/remittance.ts';
 import type { DashboardMetrics } from '../../../domain/reports/dashboard.ts';
-import type { OrReason } from '../../../domain/reports/orReason.ts';
-import { BEFORE_PAY, spentOn } from '../../../domain/reports/profit.ts';
+import type { DataOrReason } from '../../../domain/reports/orReason.ts';
+import { BEFORE_PAY, splitExpenses } from '../../../domain/reports/profit.ts';
 import type { PosSettings } from '../../../domain/store/settings.ts';
 import { type Figure, Figures } from '../../ui/index.ts';
-import { paymentFigures, untold } from '../figureCard.tsx';
+import { missingFigure, paymentFigures } from '../figureCard.tsx';
 
 interface Period {
   metrics: DashboardMetrics;
   /** Undefined while they load, like `remittances`. */
-  expenses: OrReason<readonly RegisterExpenseRow[]> | undefined;
-  remittances: OrReason<RemittanceSummary> | undefined;
+  expenses: DataOrReason<readonly RegisterExpenseRow[]> | undefined;
+  remittances: DataOrReason<RemittanceSummary> | undefined;
   settings: PosSettings | undefined;
 }
 
@@ -55,16 +55,16 @@ function moneyFigures({ metrics, expenses, remittances }: Period): Figure[] {
     ['Expected E-Wallet', formatSignedMoney(expectedEwallet), 'all e-wallet floats', amber],
     typeof remittances === 'object'
       ? ['Remittance Fees', formatMoney(remittances.fees), remittanceNote(remittances), amber]
-      : untold('Remittance Fees', remittances),
+      : missingFigure('Remittance Fees', remittances),
     ...paymentFigures(metrics),
   ];
 }
 
 function expenseFigures(grossProfit: number, expenses: Period['expenses']): Figure[] {
   if (typeof expenses !== 'object') {
-    return ['Inventory Expenses', 'Other Expenses', 'Net Profit'].map((label) => untold(label, expenses));
+    return ['Inventory Expenses', 'Other Expenses', 'Net Profit'].map((label) => missingFigure(label, expenses));
   }
-  const { running, stock } = spentOn(expenses);
+  const { running, stock } = splitExpenses(expenses);
   const count = ({ entries }: typeof stock) => countOf(entries.length, 'entry', 'entries');
   return [
     deductionFigure('Inventory Expenses', stock.total, `${count(stock)} · stock (counts in COGS)`, amber),

@@ -1,7 +1,7 @@
 import type { RegisterExpenseRow } from '../../../domain/register/register.ts';
 import type { RemittanceSummary } from '../../../domain/register/remittance.ts';
 import type { DashboardMetrics } from '../../../domain/reports/dashboard.ts';
-import type { OrReason } from '../../../domain/reports/orReason.ts';
+import type { DataOrReason } from '../../../domain/reports/orReason.ts';
 import { useSettings } from '../../store/api.ts';
 import type { usePeriodRemittances } from '../api.ts';
 import { CustomerCreditCard } from '../customerCreditCard.tsx';
@@ -21,10 +21,10 @@ export function Overview({
   period,
 }: {
   metrics: DashboardMetrics;
-  expenses: OrReason<readonly RegisterExpenseRow[]> | undefined;
+  expenses: DataOrReason<readonly RegisterExpenseRow[]> | undefined;
   remittances: ReturnType<typeof usePeriodRemittances>;
   /** The totals of the remittances. */
-  summary: OrReason<RemittanceSummary> | undefined;
+  summary: DataOrReason<RemittanceSummary> | undefined;
   isOneDay: boolean;
   period: string;
 }) {

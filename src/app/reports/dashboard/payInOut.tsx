@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { isFound } from '../../../domain/choices.ts';
+import { matchesSearch } from '../../../domain/choices.ts';
 import { formatShortTime } from '../../../domain/dates.ts';
 import { currencySymbol, formatMoney } from '../../../domain/money.ts';
 import { countOf, readNumber, sum } from '../../../domain/numbers.ts';
@@ -30,7 +30,7 @@ export function PayInOut({ section, period }: { section: SectionState; period: D
   const [search, setSearch] = useState('');
   const [edited, setEdited] = useState<PayInOutRow>();
   const [deleted, setDeleted] = useState<PayInOutRow>();
-  const entries = (query.data ?? []).filter((entry) => isFound(search, reasonOf(entry), entry.cashierName));
+  const entries = (query.data ?? []).filter((entry) => matchesSearch(search, reasonOf(entry), entry.cashierName));
   const paidIn = sum(entries, ({ amount }) => Math.max(0, amount));
   const paidOut = sum(entries, ({ amount }) => Math.max(0, -amount));
   return (

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { isFound } from '../../../domain/choices.ts';
+import { matchesSearch } from '../../../domain/choices.ts';
 import { formatShortTime } from '../../../domain/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { countOf, sum } from '../../../domain/numbers.ts';
@@ -12,7 +12,7 @@ export function PrepaidLoads({ section, period }: { section: SectionState; perio
   const query = usePrepaidLoads(period);
   const [search, setSearch] = useState('');
   const all = query.data ?? [];
-  const loads = all.filter(({ phone, cashierName }) => isFound(search, phone, cashierName));
+  const loads = all.filter(({ phone, cashierName }) => matchesSearch(search, phone, cashierName));
   return (
     <ListSection
       section={section}

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { isFound, textsIn } from '../../../domain/choices.ts';
+import { matchesSearch, textsIn } from '../../../domain/choices.ts';
 import { formatShortTime } from '../../../domain/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { countOf } from '../../../domain/numbers.ts';
@@ -36,7 +36,14 @@ export function Remittances({
     (each) =>
       (!direction || each.direction === direction) &&
       (!platform || each.platform === platform) &&
-      isFound(search, each.txnNumber, each.senderName, each.recipientName, each.referenceNumber, each.cashierName),
+      matchesSearch(
+        search,
+        each.txnNumber,
+        each.senderName,
+        each.recipientName,
+        each.referenceNumber,
+        each.cashierName,
+      ),
   );
   return (
     <>

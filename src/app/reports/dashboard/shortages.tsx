@@ -2,8 +2,8 @@ import { useState } from 'react';
 import { textsIn } from '../../../domain/choices.ts';
 import { formatShortTime } from '../../../domain/dates.ts';
 import { formatMoney, formatSignedMoney } from '../../../domain/money.ts';
-import { deductionFor, type ShortageDeduction } from '../../../domain/payroll/shortageDeductions.ts';
-import { asOwnClose, type ClosingReport, closingDay } from '../../../domain/register/closingReport.ts';
+import { deductionOfShortage, type ShortageDeduction } from '../../../domain/payroll/shortageDeductions.ts';
+import { type ClosingReport, closingDay, toOwnCloseFields } from '../../../domain/register/closingReport.ts';
 import { useActiveShortageDeductions } from '../../payroll/api.ts';
 import { ProposeDeduction, ShortageProposal, shortBy } from '../../payroll/shortageProposal.tsx';
 import { ListedShortage, ShortageToday, useShortageToday } from '../../payroll/shortageToday.tsx';
@@ -37,7 +37,7 @@ export function CashShortages({
   const { data: deductions = [] } = useActiveShortageDeductions();
   const [asked, setAsked] = useState<{ report: ClosingReport; act: 'propose' | 'settle' }>();
   const listed = filteredShortages(shortages, filter);
-  const deductionOf = (report: ClosingReport) => deductionFor(report, query.data ?? [], deductions);
+  const deductionOf = (report: ClosingReport) => deductionOfShortage(report, query.data ?? [], deductions);
   return (
     <>
       <ListSection
@@ -127,7 +127,7 @@ function columns(
       name: 'Date',
       width: '10rem',
       phone: 'below',
-      cell: (report) => <span className="money text-ink-2">{closedOn(report)}</span>,
+      cell: (report) => <span className="money text-ink-2">{closingTimeText(report)}</span>,
     },
     {
       name: 'Cashier',
@@ -145,14 +145,14 @@ function columns(
       width: '7rem',
       number: true,
       phone: 'named',
-      cell: ({ snapshot }) => formatSignedMoney(asOwnClose(snapshot).expectedCash),
+      cell: ({ snapshot }) => formatSignedMoney(toOwnCloseFields(snapshot).expectedCash),
     },
     {
       name: 'Actual',
       width: '7rem',
       number: true,
       phone: 'named',
-      cell: ({ snapshot }) => formatMoney(asOwnClose(snapshot).actualCash),
+      cell: ({ snapshot }) => formatMoney(toOwnCloseFields(snapshot).actualCash),
     },
     {
       name: 'Short By',
@@ -184,4 +184,5 @@ function columns(
   ];
 }
 
-export const closedOn = ({ closedAt, date }: ClosingReport): string => (closedAt ? formatShortTime(closedAt) : date);
+export const closingTimeText = ({ closedAt, date }: ClosingReport): string =>
+  closedAt ? formatShortTime(closedAt) : date;

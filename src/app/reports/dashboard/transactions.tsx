@@ -12,7 +12,7 @@ import { PaymentBadge, RefundStatusBadge } from '../../sales/history/badges.tsx'
 import { ExpandedOrderPanel } from '../../sales/history/orderPanel.tsx';
 import { apiErrorMessage, Badge, Button, type Column, look, MobileDatePicker, toast } from '../../ui/index.ts';
 import { type DashboardFilter, getTransactions } from '../api.ts';
-import { ListSection, NothingThere, SectionChoice, SectionSearch, type SectionState } from '../listSection.tsx';
+import { EmptyCell, ListSection, SectionChoice, SectionSearch, type SectionState } from '../listSection.tsx';
 import { printReport } from '../printReport.ts';
 import { METHOD_OPTIONS, useTransactionList } from '../transactionList.ts';
 
@@ -132,7 +132,7 @@ const columns: Column<DashboardOrder>[] = [
     name: 'Customer',
     width: 'minmax(7rem, 1fr)',
     phone: 'below',
-    cell: ({ customerName }) => customerName || <NothingThere />,
+    cell: ({ customerName }) => customerName || <EmptyCell />,
   },
   {
     name: 'Method',

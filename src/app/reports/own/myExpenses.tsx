@@ -1,7 +1,7 @@
 import { formatMoney } from '../../../domain/money.ts';
 import { countOf } from '../../../domain/numbers.ts';
 import { keyOfEntry, type RegisterExpenseRow } from '../../../domain/register/register.ts';
-import { type Spending, STOCK_BOUGHT, spentOn } from '../../../domain/reports/profit.ts';
+import { type Spending, STOCK_BOUGHT, splitExpenses } from '../../../domain/reports/profit.ts';
 import { Card, NotLoaded, Table } from '../../ui/index.ts';
 import type { useExpenses } from '../api.ts';
 import { ExpenseCategoryBars, expenseColumns } from '../expenseParts.tsx';
@@ -9,7 +9,7 @@ import { ExpenseCategoryBars, expenseColumns } from '../expenseParts.tsx';
 /** The expenses of the user's registers. Goods are listed separately, because buying them doesn't lower the profit. */
 export function MyExpenses({ query: { data, error, refetch } }: { query: ReturnType<typeof useExpenses> }) {
   if (!data) return error && <NotLoaded line title="Couldn't load your expenses." error={error} again={refetch} />;
-  const { running, stock } = spentOn(data);
+  const { running, stock } = splitExpenses(data);
   return (
     <>
       <Spent title="➖ My Expenses" {...running} />

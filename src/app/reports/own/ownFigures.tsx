@@ -4,11 +4,11 @@ import { countOf } from '../../../domain/numbers.ts';
 import type { RegisterExpenseRow } from '../../../domain/register/register.ts';
 import type { RemittanceSummary } from '../../../domain/register/remittance.ts';
 import type { DashboardMetrics } from '../../../domain/reports/dashboard.ts';
-import type { OrReason } from '../../../domain/reports/orReason.ts';
-import { spentOn } from '../../../domain/reports/profit.ts';
+import type { DataOrReason } from '../../../domain/reports/orReason.ts';
+import { splitExpenses } from '../../../domain/reports/profit.ts';
 import { type Figure, Figures } from '../../ui/index.ts';
 import { CustomerCreditCard } from '../customerCreditCard.tsx';
-import { paymentFigures, untold } from '../figureCard.tsx';
+import { missingFigure, paymentFigures } from '../figureCard.tsx';
 import { TopProducts } from '../topProducts.tsx';
 
 const good = 'text-good';
@@ -24,8 +24,8 @@ export function OwnFigures({
 }: {
   metrics: DashboardMetrics;
   /** Undefined while they load, like `expenses`. */
-  remittances: OrReason<RemittanceSummary> | undefined;
-  expenses: OrReason<readonly RegisterExpenseRow[]> | undefined;
+  remittances: DataOrReason<RemittanceSummary> | undefined;
+  expenses: DataOrReason<readonly RegisterExpenseRow[]> | undefined;
 }) {
   const { totalRevenue, totalOrders, grossProfit } = metrics;
   const [income, fees] = remittanceFigures(metrics, remittances);
@@ -47,10 +47,11 @@ export function OwnFigures({
 
 function remittanceFigures(
   { totalRevenue, totalOrders }: DashboardMetrics,
-  remittances: OrReason<RemittanceSummary> | undefined,
+  remittances: DataOrReason<RemittanceSummary> | undefined,
 ): [income: Figure, fees: Figure] {
   const names = ['Total Income', 'Remittance Fees'] as const;
-  if (typeof remittances !== 'object') return [untold(names[0], remittances), untold(names[1], remittances)];
+  if (typeof remittances !== 'object')
+    return [missingFigure(names[0], remittances), missingFigure(names[1], remittances)];
   const { fees, count } = remittances;
   return [
     [names[0], formatMoney(totalRevenue + fees), countOf(totalOrders + count, 'transaction'), good],
@@ -58,10 +59,13 @@ function remittanceFigures(
   ];
 }
 
-function expenseFigures(grossProfit: number, expenses: OrReason<readonly RegisterExpenseRow[]> | undefined): Figure[] {
+function expenseFigures(
+  grossProfit: number,
+  expenses: DataOrReason<readonly RegisterExpenseRow[]> | undefined,
+): Figure[] {
   const names = ['My Expenses', 'Net Profit'] as const;
-  if (typeof expenses !== 'object') return names.map((name) => untold(name, expenses));
-  const { entries, total } = spentOn(expenses).running;
+  if (typeof expenses !== 'object') return names.map((name) => missingFigure(name, expenses));
+  const { entries, total } = splitExpenses(expenses).running;
   const profit = grossProfit - total;
   const count = countOf(entries.length, 'entry', 'entries');
   return [

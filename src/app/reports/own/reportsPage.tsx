@@ -19,8 +19,8 @@ import { Page } from '../../shell/page.tsx';
 import { SectionTour } from '../../shell/tours/sectionTour.tsx';
 import { useSettings } from '../../store/api.ts';
 import { Button, Loaded, Loading, PageHead, Period, useNow } from '../../ui/index.ts';
-import { hasDays, toldBy, useDashboard, useExpenses, usePeriodRemittances } from '../api.ts';
-import { AsOf, asOf } from '../asOf.tsx';
+import { dataOrReason, hasDays, useDashboard, useExpenses, usePeriodRemittances } from '../api.ts';
+import { AsOf, asOfText } from '../asOf.tsx';
 import { CustomReportBuilder } from '../builder/customReportBuilder.tsx';
 import { DataSourceBadge } from '../dataSourceBadge.tsx';
 import { printReport } from '../printReport.ts';
@@ -52,14 +52,14 @@ function Reports({ user }: { user: SessionUser }) {
 
   const figures = useDashboard(own);
   const recorded = usePeriodRemittances(days);
-  const remitted = toldBy(recorded);
+  const remitted = dataOrReason(recorded);
   const remittances = typeof remitted === 'object' ? summarizeOwnRemittances(remitted, user.id) : remitted;
   const spending = useExpenses(own, may('supervise'));
-  const expenses = toldBy(spending, !may('supervise') && 'managers only');
+  const expenses = dataOrReason(spending, !may('supervise') && 'managers only');
   const storeName = settings?.storeName || 'Orvek POS';
   const metrics = figures.data;
   const readAt = hasDays(days) ? metrics?.readAt : undefined;
-  const printedLabel = [label, readAt && asOf(readAt), isPartial(metrics?.dataSource) && INCOMPLETE]
+  const printedLabel = [label, readAt && asOfText(readAt), isPartial(metrics?.dataSource) && INCOMPLETE]
     .filter(Boolean)
     .join(' · ');
 

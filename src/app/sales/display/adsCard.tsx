@@ -19,7 +19,7 @@ import {
 } from '../../ui/index.ts';
 import { TextAd } from './ads.tsx';
 import { createAd, deleteAd, updateAd, useAds } from './api.ts';
-import { SameOnAllDevices } from './sameOnAllDevices.tsx';
+import { AdRepair } from './sameOnAllDevices.tsx';
 import { TextAdDialog } from './textAdDialog.tsx';
 
 declare global {
@@ -84,7 +84,7 @@ export function CustomerDisplayAdsCard() {
         <Loaded query={ads} failed="Couldn't load the ads">
           {(ads) => <AdList ads={ads} onEdit={(ad) => setEditing({ ad })} />}
         </Loaded>
-        <SameOnAllDevices count={ads.data?.length ?? 0} />
+        <AdRepair count={ads.data?.length ?? 0} />
       </div>
       {editing && <TextAdDialog ad={editing.ad} displayOrder={displayOrder} onClose={() => setEditing(undefined)} />}
     </FormCard>

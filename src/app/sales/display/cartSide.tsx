@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useRef } from 'react';
 import { shopFormat } from '../../../domain/dates.ts';
-import { takenOff } from '../../../domain/money.ts';
+import { roundedDiscounts } from '../../../domain/money.ts';
 import { countOf } from '../../../domain/numbers.ts';
 import type { CustomerDisplayState } from '../../../domain/sales/customerDisplay.ts';
 import {
@@ -13,7 +13,7 @@ import { TierBadge } from '../../customers/tierBadge.tsx';
 import { cx, look, useNow } from '../../ui/index.ts';
 
 /** What the till sends to the customer display. */
-export interface Counter {
+export interface TillState {
   cart: CustomerDisplayCart;
   completion?: DisplayCompletion;
   isClosed: boolean;
@@ -22,7 +22,7 @@ export interface Counter {
 type Money = (amount: number) => string;
 
 /** The shop's name, and what is happening at the counter. */
-export function CartSide({ state, cart, completion, isClosed }: Counter & { state: CustomerDisplayState }) {
+export function CartSide({ state, cart, completion, isClosed }: TillState & { state: CustomerDisplayState }) {
   const money: Money = (amount) => formatDisplayMoney(amount, state.currencySymbol);
   const isIdle = !completion && cart.items.length === 0;
   return (
@@ -100,7 +100,7 @@ function LiveCart({ cart, money }: { cart: CustomerDisplayCart; money: Money }) 
     list.current?.scrollTo({ top: list.current.scrollHeight });
   }, [items]);
   const discounts = cart.promoSaved + cart.itemDiscSaved + cart.orderDiscount;
-  const [saved = 0] = takenOff(cart.subtotal, total, [discounts]);
+  const [saved = 0] = roundedDiscounts(cart.subtotal, total, [discounts]);
   const rows: Row[] = [];
   if (saved > 0) rows.push(['Subtotal', money(cart.subtotal)], ['Total Discounts', `−${money(saved)}`]);
   if (tax > 0) rows.push([`VAT (${cart.vatRate}% ${cart.vatType})`, money(tax)]);

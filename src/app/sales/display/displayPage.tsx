@@ -4,12 +4,12 @@ import {
   type CustomerDisplayCart,
   EMPTY_DISPLAY_CART,
   formatDisplayMoney,
-  readCompletion,
+  readDisplayCompletion,
 } from '../../../domain/sales/displayMessages.ts';
 import { openDisplay } from '../../register/customerDisplay.ts';
 import { Ads } from './ads.tsx';
 import { fetchDisplayState } from './api.ts';
-import { CartSide, type Counter } from './cartSide.tsx';
+import { CartSide, type TillState } from './cartSide.tsx';
 
 const POLL_MS = 10_000;
 const ASK_MS = 30_000;
@@ -62,8 +62,8 @@ function useDisplayState(): CustomerDisplayState {
 }
 
 /** What the till, which runs in another window, has sent. */
-function useCounter(): Counter {
-  const [counter, setCounter] = useState<Counter>({ cart: EMPTY_DISPLAY_CART, isClosed: false });
+function useCounter(): TillState {
+  const [counter, setCounter] = useState<TillState>({ cart: EMPTY_DISPLAY_CART, isClosed: false });
   useEffect(() => {
     const display = openDisplay();
     if (!display) return;
@@ -83,14 +83,14 @@ function useCounter(): Counter {
   return counter;
 }
 
-function afterMessage(now: Counter, message: Readonly<Record<string, unknown>>): Counter {
+function afterMessage(now: TillState, message: Readonly<Record<string, unknown>>): TillState {
   if (message.type === 'cart') {
     const cart = (message.cart as CustomerDisplayCart | null) ?? EMPTY_DISPLAY_CART;
     return { ...now, cart, completion: cart.items.length > 0 ? undefined : now.completion };
   }
   if (message.type === 'register-closing') return { ...now, isClosed: true };
   if (message.type === 'register-closing-cancelled') return { ...now, isClosed: false };
-  const completion = readCompletion(message);
+  const completion = readDisplayCompletion(message);
   return completion ? { ...now, completion, cart: EMPTY_DISPLAY_CART } : now;
 }
 

@@ -5,7 +5,7 @@ import { Button, ConfirmDialog, ErrorLine, Notice, useAct } from '../../ui/index
 import { mergeDuplicateAds, resyncAds } from './api.ts';
 
 /** For ads that other devices lack, or have twice. */
-export function SameOnAllDevices({ count }: { count: number }) {
+export function AdRepair({ count }: { count: number }) {
   const { isBusy, error, act } = useAct();
   const [asking, setAsking] = useState(false);
   const [done, setDone] = useState('');

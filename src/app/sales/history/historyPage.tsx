@@ -3,7 +3,7 @@ import { useEffect, useMemo, useRef, useState } from 'react';
 import { formatDateTime, todayLocalDate } from '../../../domain/dates.ts';
 import { formatMoney, formatSignedMoney } from '../../../domain/money.ts';
 import { nameInitials } from '../../../domain/people.ts';
-import { type OrderSummary, saleNumberIn } from '../../../domain/sales/orders.ts';
+import { type OrderSummary, parseSaleNumber } from '../../../domain/sales/orders.ts';
 import { useAuth } from '../../shell/auth.ts';
 import { Page } from '../../shell/page.tsx';
 import { SectionTour } from '../../shell/tours/sectionTour.tsx';
@@ -15,16 +15,16 @@ import {
   cx,
   DateRange,
   Empty,
-  isUnderDialog,
+  isDialogOpen,
   Loaded,
   look,
   PageHead,
   refuseStrayScan,
   SearchField,
   Table,
+  useDebounced,
   useGlobalSearch,
   useScans,
-  useSettled,
   useTodayOrPicked,
 } from '../../ui/index.ts';
 import { useOrderPages } from '../api.ts';
@@ -41,15 +41,15 @@ export default function HistoryPage() {
   const [text, setText] = useState('');
   const searchField = useRef<HTMLInputElement>(null);
   useGlobalSearch(searchField);
-  const search = useSettled(text.trim());
-  const saleNumber = saleNumberIn(search);
+  const search = useDebounced(text.trim());
+  const saleNumber = parseSaleNumber(search);
   const filter = saleNumber ? { search: saleNumber } : { cashierId: user?.id ?? 0, ...days, search };
   // Also takes a scanned receipt when no field has the focus, as after a click.
-  const isReceipt = (code: string) => !isUnderDialog() && !!saleNumberIn(code);
+  const isReceipt = (code: string) => !isDialogOpen() && !!parseSaleNumber(code);
   useScans({ wants: isReceipt, take: (code) => (isReceipt(code) ? setText(code) : refuseStrayScan()) });
   // After a search for one sale, choosing days clears the search and shows their list.
   const showDays: typeof setDays = (days) => {
-    if (saleNumberIn(text)) setText('');
+    if (parseSaleNumber(text)) setText('');
     setDays(days);
   };
   const pages = useOrderPages(filter);

@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from 'react';
 import { formatLocalDate, formatPrintedTime, todayLocalDate } from '../../../domain/dates.ts';
-import { formatMoney, formatSignedMoney, takenOff } from '../../../domain/money.ts';
+import { formatMoney, formatSignedMoney, roundedDiscounts } from '../../../domain/money.ts';
 import type { Order, OrderItem } from '../../../domain/sales/orders.ts';
 import { remainingQty } from '../../../domain/sales/refunds.ts';
 import { useSettings } from '../../store/api.ts';
@@ -164,7 +164,7 @@ function Line({ line }: { line: OrderItem }) {
 function Payment({ order }: { order: Order }) {
   const { subtotal, discountTotal, total, paymentMethod, cashReceived, changeDue, ewalletRef, refundedTotal } = order;
   const isCash = paymentMethod === 'cash';
-  const [discount = 0] = takenOff(subtotal, total, [discountTotal]);
+  const [discount = 0] = roundedDiscounts(subtotal, total, [discountTotal]);
   return (
     <div className="w-68 shrink-0 max-two:self-end phone:w-full phone:border-t phone:border-line phone:pt-2">
       <h3 className="flex h-11 items-center text-sm font-semibold phone:h-8">Payment</h3>

@@ -13,7 +13,7 @@ import { printInvoice } from '../../print/salesInvoice.ts';
 import { printSalesReceipt } from '../../print/salesReceipt.ts';
 import { fetchInvoiceTerminal } from '../../store/api.ts';
 import { refusalMessage, toast } from '../../ui/index.ts';
-import { numberInvoice, recordReprint } from '../api.ts';
+import { issueInvoiceNumber, recordReprint } from '../api.ts';
 
 /** A copy of what the customer got: the invoice with the number that it has, or the receipt. It leaves a trail. */
 export async function reprintOrder(sold: Order, settings?: PosSettings): Promise<void> {
@@ -37,7 +37,7 @@ async function issueMissingNumber(order: Order, settings: PosSettings): Promise<
   const terminal = await fetchInvoiceTerminal().catch(() => undefined);
   if (!terminal?.active || missingForInvoice({ settings, terminal }).length > 0) return undefined;
   try {
-    if (daysUntil(order.createdAt) === 0) return await numberInvoice(order.id, receiptTemplate);
+    if (daysUntil(order.createdAt) === 0) return await issueInvoiceNumber(order.id, receiptTemplate);
     toast('An invoice can only be issued on the day of the sale. Printing a plain receipt.');
   } catch (error) {
     toast(`${refusalMessage(error)} Printing a plain receipt.`);

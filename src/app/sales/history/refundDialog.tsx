@@ -1,17 +1,17 @@
 import { Minus, Plus } from 'lucide-react';
 import { useState } from 'react';
 import { formatMoney, formatSignedMoney, toCentavos } from '../../../domain/money.ts';
-import { sum, withoutNoise } from '../../../domain/numbers.ts';
+import { sum, withoutRoundingNoise } from '../../../domain/numbers.ts';
 import type { Order, OrderItem } from '../../../domain/sales/orders.ts';
 import {
-  legOf,
-  offDebt,
+  amountPaidBy,
   type RefundedOrder,
   type RefundRequest,
+  refundDifference,
   refundedLines,
+  refundOffDebt,
   refundValue,
   remainingQty,
-  sharedByGoods,
 } from '../../../domain/sales/refunds.ts';
 import { PaidFrom } from '../../register/paidFrom.tsx';
 import { refresh } from '../../shell/queries.ts';
@@ -19,25 +19,25 @@ import { useSettings } from '../../store/api.ts';
 import { Button, cx, FormDialog, look, NumericInput, PlainTable, Td, Th } from '../../ui/index.ts';
 import { refundOrder } from '../api.ts';
 import { printOrderRefundReceipt } from './printing.ts';
-import { useSignOff } from './signOff.tsx';
-import { SoldElsewhere } from './soldElsewhere.tsx';
+import { useApprovalBeforeRefund } from './signOff.tsx';
+import { OtherBranchNote } from './soldElsewhere.tsx';
 import {
-  BuyerGone,
-  GoesBack,
-  isBuyerGone,
-  PointsStay,
-  SUM,
-  type TakingBackProps,
-  useTakingBack,
+  DeletedBuyerNote,
+  isBuyerDeleted,
+  MoneyBackRows,
+  PointsUnchangedNote,
+  type RefundOrVoidProps,
+  SUM_ROW,
+  useRefundOrVoid,
 } from './takingBack.tsx';
 
 type Method = NonNullable<RefundRequest['refundMethod']>;
 
 /** Refunds everything that is left of a sale, or a chosen part. */
-export function RefundDialog({ order: latest, seller, onClose }: TakingBackProps) {
+export function RefundDialog({ order: latest, seller, onClose }: RefundOrVoidProps) {
   const { data: settings } = useSettings();
-  const signOff = useSignOff('refund', settings?.requireApprovalForRefund);
-  const { order, owed, isOpen, send, obstacle } = useTakingBack(latest);
+  const signOff = useApprovalBeforeRefund('refund', settings?.requireApprovalForRefund);
+  const { order, owed, isOpen, send, obstacle } = useRefundOrVoid(latest);
   // The quantities to refund, by line id. A line that nobody has changed is refunded completely.
   const [chosen, setChosen] = useState<Record<number, number>>({});
   const [refundMethod, setMethod] = useState<Method>('cash');
@@ -45,7 +45,7 @@ export function RefundDialog({ order: latest, seller, onClose }: TakingBackProps
   const asked = order.items.map((line) => ({ orderItemId: line.id, qty: qtyOf(line) })).filter(({ qty }) => qty > 0);
   const taken = refundedLines(order.items, { items: asked });
   const total = refundValue(order, taken);
-  const credit = offDebt(order, total, owed);
+  const credit = refundOffDebt(order, total, owed);
   const money = total - credit;
   const paidBack = refundMethod === 'none' ? 0 : money;
 
@@ -60,7 +60,7 @@ export function RefundDialog({ order: latest, seller, onClose }: TakingBackProps
     const { refunded = asked, refundedValue = total } = answer!;
     const quantities = new Map(refunded.map(({ orderItemId, qty }) => [orderItemId, qty]));
     printOrderRefundReceipt(answer!, quantities, refundedValue, settings, {
-      takenOffDebt: offDebt(order, refundedValue, owed),
+      takenOffDebt: refundOffDebt(order, refundedValue, owed),
     });
     return true;
   }
@@ -103,8 +103,8 @@ export function RefundDialog({ order: latest, seller, onClose }: TakingBackProps
                     cash={refundMethod === 'cash' ? paidBack : 0}
                     ewallet={refundMethod === 'ewallet' ? paidBack : 0}
                   />
-                  <BuyerGone order={order} />
-                  {refundMethod === 'none' && toCentavos(money) > 0 && !isBuyerGone(order) && (
+                  <DeletedBuyerNote order={order} />
+                  {refundMethod === 'none' && toCentavos(money) > 0 && !isBuyerDeleted(order) && (
                     <p className="text-sm font-medium text-amber">
                       The shop keeps {formatMoney(money)}. For an exchange, choose Cash and sell the new items at full
                       price.
@@ -112,8 +112,8 @@ export function RefundDialog({ order: latest, seller, onClose }: TakingBackProps
                         ' If the sale was entered twice, do this on the till that made it: choose how it was paid, but give no money. If that register is closed, keep No cash out.'}
                     </p>
                   )}
-                  <SoldElsewhere seller={seller} />
-                  <PointsStay />
+                  <OtherBranchNote seller={seller} />
+                  <PointsUnchangedNote />
                 </div>
               </div>
               <RefundSums
@@ -234,7 +234,7 @@ function Stepper({
         aria-label={`Less ${name}`}
         className={step}
         obstacle={qty <= 0 && 'None of this is being refunded.'}
-        onClick={() => onChange(Math.max(0, withoutNoise(qty - 1)))}
+        onClick={() => onChange(Math.max(0, withoutRoundingNoise(qty - 1)))}
       >
         <Minus className="size-4" aria-hidden="true" />
       </Button>
@@ -249,7 +249,7 @@ function Stepper({
         aria-label={`More ${name}`}
         className={step}
         obstacle={qty >= most && 'Nothing more to refund.'}
-        onClick={() => onChange(Math.min(most, withoutNoise(qty + 1)))}
+        onClick={() => onChange(Math.min(most, withoutRoundingNoise(qty + 1)))}
       >
         <Plus className="size-4" aria-hidden="true" />
       </Button>
@@ -299,18 +299,18 @@ function RefundSums({
   offDebt: number;
   method: Method;
 }) {
-  const shared = sharedByGoods(goods, total);
+  const shared = refundDifference(goods, total);
   return (
     <div className="min-w-min">
       <div className="mb-1 text-sm text-ink-2">
         {shared && (
-          <div className={SUM}>
+          <div className={SUM_ROW}>
             {shared.label}
             <span className="money">{formatSignedMoney(shared.amount)}</span>
           </div>
         )}
-        {legOf(order, 'credit') > 0 && (
-          <GoesBack
+        {amountPaidBy(order, 'credit') > 0 && (
+          <MoneyBackRows
             order={order}
             offDebt={offDebt}
             cash={method === 'cash' ? total - offDebt : undefined}
@@ -318,7 +318,7 @@ function RefundSums({
           />
         )}
       </div>
-      <div className={SUM}>
+      <div className={SUM_ROW}>
         <span className="text-sm font-medium whitespace-nowrap text-ink-2">Total Refund</span>
         <span className="money text-2xl font-semibold text-danger">−{formatMoney(total)}</span>
       </div>

@@ -9,7 +9,7 @@ type SignedBy = { supervisorUsername?: string; supervisorPassword?: string };
  * What a refund or void needs besides its dialog: an open register and, if the shop requires it, a supervisor's
  * approval. `await ask()` returns the approval to send with the request, or undefined if it was cancelled.
  */
-export function useSignOff(act: 'refund' | 'void', isWanted: boolean | undefined) {
+export function useApprovalBeforeRefund(act: 'refund' | 'void', isWanted: boolean | undefined) {
   const { user } = useAuth();
   const gate = useRegisterGate();
   const [asked, setAsked] = useState<{ answer: (signedBy?: SignedBy) => void }>();

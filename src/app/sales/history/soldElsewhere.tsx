@@ -1,14 +1,14 @@
 import { useQuery } from '@tanstack/react-query';
 import type { Order, OrderPage } from '../../../domain/sales/orders.ts';
 import type { Branch } from '../../../domain/store/branches.ts';
-import { useFirstUsualBranch } from '../../catalog/stockPlace.ts';
+import { useFixedUsualBranch } from '../../catalog/stockPlace.ts';
 import { get, query } from '../../shell/api.ts';
 import { useAuth } from '../../shell/auth.ts';
 import { useOverseenBranches } from '../../store/api.ts';
 
 /** The branch that made a sale. Undefined if it is this branch. */
 export function useOtherSeller(order: Order | undefined): Branch | undefined {
-  const here = useFirstUsualBranch();
+  const here = useFixedUsualBranch();
   const branches = useOverseenBranches();
   const { data: seller } = useQuery({
     queryKey: ['seller', order?.id],
@@ -36,7 +36,7 @@ async function findSeller({ refNumber, createdAt }: Order, hereId: number, branc
 }
 
 /** Says to which branch's stock returned goods go, if another branch sold them. */
-export function SoldElsewhere({ seller }: { seller: Branch | undefined }) {
+export function OtherBranchNote({ seller }: { seller: Branch | undefined }) {
   const { may } = useAuth();
   if (!seller) return null;
   return (

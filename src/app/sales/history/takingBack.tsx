@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { formatMoney, toCentavos } from '../../../domain/money.ts';
 import type { Order } from '../../../domain/sales/orders.ts';
-import { legOf } from '../../../domain/sales/refunds.ts';
+import { amountPaidBy } from '../../../domain/sales/refunds.ts';
 import type { Branch } from '../../../domain/store/branches.ts';
 import { useCustomers } from '../../customers/api.ts';
 import { LEDGERS_PENDING, useLedgersPending } from '../../register/firstSync.ts';
@@ -9,7 +9,7 @@ import { useRecording } from '../../shell/recording.ts';
 import { useSettings } from '../../store/api.ts';
 import { look } from '../../ui/index.ts';
 
-export interface TakingBackProps {
+export interface RefundOrVoidProps {
   order: Order;
   /**
    * The branch that sold the goods, if it is another one. It must be known before the dialog opens, because its note
@@ -23,7 +23,7 @@ export interface TakingBackProps {
  * The sale to refund or void, and what its buyer owes now. Once the request is sent, both stay on the screen unchanged
  * until it is known whether it was applied.
  */
-export function useTakingBack(latest: Order) {
+export function useRefundOrVoid(latest: Order) {
   const { record, isOpen } = useRecording('orders');
   const [isSending, setIsSending] = useState(false);
   const debt = useDebt(latest);
@@ -45,7 +45,7 @@ export function useTakingBack(latest: Order) {
 
 /** Only what was sold on credit has to do with a debt. */
 function useDebt(order: Order) {
-  const isOnCredit = legOf(order, 'credit') > 0;
+  const isOnCredit = amountPaidBy(order, 'credit') > 0;
   const { data: customers, isFetchedAfterMount, isError } = useCustomers(isOnCredit ? 'always' : 'never');
   const isPending = useLedgersPending();
   if (!isOnCredit) return { owed: 0 };
@@ -56,7 +56,7 @@ function useDebt(order: Order) {
 }
 
 /** Where the money of a sale goes: off the debt first, and the rest to the customer. */
-export function GoesBack({
+export function MoneyBackRows({
   order: { customerName },
   offDebt,
   cash,
@@ -71,19 +71,19 @@ export function GoesBack({
   return (
     <>
       {toCentavos(offDebt) > 0 && (
-        <div className={SUM}>
+        <div className={SUM_ROW}>
           Deducted from the debt{customerName && ` of ${customerName}`}
           <span className="money">{formatMoney(offDebt)}</span>
         </div>
       )}
       {cash !== undefined && (
-        <div className={SUM}>
+        <div className={SUM_ROW}>
           Cash to give back
           <span className="money font-semibold text-ink">{formatMoney(cash)}</span>
         </div>
       )}
       {ewallet !== undefined && (
-        <div className={SUM}>
+        <div className={SUM_ROW}>
           To send by e-wallet
           <span className="money font-semibold text-ink">{formatMoney(ewallet)}</span>
         </div>
@@ -96,10 +96,10 @@ export function GoesBack({
  * Whether the customer who bought on credit was deleted. Nobody can tell then whether they had paid: a single customer
  * can't be deleted with a debt, but deleting all customers also deletes those with a debt.
  */
-export const isBuyerGone = (order: Order): boolean => order.customerId === null && legOf(order, 'credit') > 0;
+export const isBuyerDeleted = (order: Order): boolean => order.customerId === null && amountPaidBy(order, 'credit') > 0;
 
-export function BuyerGone({ order }: { order: Order }) {
-  if (!isBuyerGone(order)) return null;
+export function DeletedBuyerNote({ order }: { order: Order }) {
+  if (!isBuyerDeleted(order)) return null;
   return (
     <p className="text-sm font-medium text-amber">
       {order.customerName ?? 'The customer'} was deleted. If the customer never paid for this, use Refund with "No cash
@@ -108,10 +108,10 @@ export function BuyerGone({ order }: { order: Order }) {
   );
 }
 
-export const SUM = 'flex items-baseline justify-between gap-4';
+export const SUM_ROW = 'flex items-baseline justify-between gap-4';
 
 /** Says what happens to loyalty points, because customers who return goods ask about them. */
-export function PointsStay() {
+export function PointsUnchangedNote() {
   const { data: settings } = useSettings();
   if (settings?.loyaltyEnabled !== 'true') return null;
   return <p className={look.hint}>Loyalty points do not change.</p>;

@@ -1,24 +1,30 @@
 import { useState } from 'react';
 import { formatMoney, toCentavos } from '../../../domain/money.ts';
-import { legOf, offDebt } from '../../../domain/sales/refunds.ts';
+import { amountPaidBy, refundOffDebt } from '../../../domain/sales/refunds.ts';
 import { PaidFrom } from '../../register/paidFrom.tsx';
 import { refresh } from '../../shell/queries.ts';
 import { useSettings } from '../../store/api.ts';
 import { DialogMessage, Field, FormDialog, TextArea } from '../../ui/index.ts';
 import { voidOrder } from '../api.ts';
 import { reprintOrder } from './printing.ts';
-import { useSignOff } from './signOff.tsx';
-import { SoldElsewhere } from './soldElsewhere.tsx';
-import { BuyerGone, GoesBack, PointsStay, type TakingBackProps, useTakingBack } from './takingBack.tsx';
+import { useApprovalBeforeRefund } from './signOff.tsx';
+import { OtherBranchNote } from './soldElsewhere.tsx';
+import {
+  DeletedBuyerNote,
+  MoneyBackRows,
+  PointsUnchangedNote,
+  type RefundOrVoidProps,
+  useRefundOrVoid,
+} from './takingBack.tsx';
 
 /** Takes a sale of today out of the books. */
-export function VoidOrderDialog({ order: latest, seller, onClose }: TakingBackProps) {
+export function VoidOrderDialog({ order: latest, seller, onClose }: RefundOrVoidProps) {
   const { data: settings } = useSettings();
-  const signOff = useSignOff('void', settings?.requireApprovalForVoid);
-  const { order, owed, send, obstacle } = useTakingBack(latest);
+  const signOff = useApprovalBeforeRefund('void', settings?.requireApprovalForVoid);
+  const { order, owed, send, obstacle } = useRefundOrVoid(latest);
   const [reason, setReason] = useState('');
-  const credit = offDebt(order, order.total, owed);
-  const ewallet = legOf(order, 'ewallet');
+  const credit = refundOffDebt(order, order.total, owed);
+  const ewallet = amountPaidBy(order, 'ewallet');
   const cash = toCentavos(order.total - ewallet - credit) / 100;
 
   async function confirm() {
@@ -53,7 +59,7 @@ export function VoidOrderDialog({ order: latest, seller, onClose }: TakingBackPr
               <span className="money text-2xl font-semibold">{formatMoney(order.total)}</span>
             </div>
             <div className="text-sm text-ink-2">
-              <GoesBack
+              <MoneyBackRows
                 order={order}
                 offDebt={credit}
                 cash={cash > 0 ? cash : undefined}
@@ -61,9 +67,9 @@ export function VoidOrderDialog({ order: latest, seller, onClose }: TakingBackPr
               />
             </div>
             <PaidFrom order={order} cash={cash} ewallet={ewallet} />
-            <BuyerGone order={order} />
-            <SoldElsewhere seller={seller} />
-            <PointsStay />
+            <DeletedBuyerNote order={order} />
+            <OtherBranchNote seller={seller} />
+            <PointsUnchangedNote />
           </>
         }
       >

@@ -5,14 +5,14 @@ import { getDeviceId, isRefusal } from '../../shell/api.ts';
 import { refresh } from '../../shell/queries.ts';
 import { toast } from '../../ui/index.ts';
 import { acceptCartTransfer, usePendingCarts } from '../api.ts';
-import { holdSentCart, useAreHeldCartsRead } from './heldCarts.ts';
+import { holdSentCart, useAreHeldCartsLoaded } from './heldCarts.ts';
 
 /** While the register is open, adds the carts that other tills send here to the held ones. */
 export function useCartTransfers() {
   const deviceId = getDeviceId();
   const isOpen = useRegisterGate().ownFund !== null;
   const { data: pending } = usePendingCarts(isOpen);
-  const isRead = useAreHeldCartsRead();
+  const isRead = useAreHeldCartsLoaded();
   useEffect(() => {
     if (!isOpen || !isRead) return;
     for (const cart of pending ?? []) if (cart.targetDeviceId === deviceId) void takeIn(cart);

@@ -5,7 +5,7 @@ import { useRegisterGate } from '../../register/gate.ts';
 import { useCatalogue } from './useCatalogue.ts';
 
 /** What something costs here, and how much of it is left. The cart stays as it is. */
-export default function CheckPrice({ onClose }: { onClose: () => void }) {
+export default function TillPriceCheck({ onClose }: { onClose: () => void }) {
   const { catalogue } = useCatalogue();
   // The catalogue of the till is not loaded again after each sale. Its prices are right, but its stock is not.
   const { data: latest } = useProducts({ active: true, branchId: useRegisterGate().ownFund?.branchId });

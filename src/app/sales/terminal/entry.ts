@@ -28,7 +28,7 @@ export function readEntry(
   }: { catalogue: Catalogue; priceMode: PriceType; highlighted?: number; isScan?: boolean },
 ): Entry | undefined {
   const { term } = parseQuantityPrefix(text);
-  const quantity = saidQuantity(text);
+  const quantity = typedQuantity(text);
   if (!term.trim()) return undefined;
 
   const scanned = readBarcode(term, { catalogue, priceMode });
@@ -36,12 +36,12 @@ export function readEntry(
 
   const found = isScan ? [] : catalogue.find(term);
   const product = found.find(({ id }) => id === highlighted) ?? found[0];
-  if (!product) return { refusal: isScan ? unknownScan(term) : notFound(term), isUnknown: true };
-  return chooseProduct(product, priceMode, quantity);
+  if (!product) return { refusal: isScan ? unknownScanText(term) : notFound(term), isUnknown: true };
+  return entryForProduct(product, priceMode, quantity);
 }
 
 /** The quantity typed in front of a search: 1.85 for "1.85*pork", undefined for "pork". */
-export function saidQuantity(text: string): number | undefined {
+export function typedQuantity(text: string): number | undefined {
   const { qty, term } = parseQuantityPrefix(text);
   return term === text ? undefined : qty;
 }
@@ -49,11 +49,11 @@ export function saidQuantity(text: string): number | undefined {
 const notFound = (text: string) => `No product found for "${text.trim()}".`;
 
 /** The message for a scanned code that no product has. A code with a letter may be a staff badge. */
-export const unknownScan = (code: string) =>
+export const unknownScanText = (code: string) =>
   /[a-z]/i.test(code) ? `${notFound(code)} To clock in with a badge, open Attendance → Time Clock.` : notFound(code);
 
 /** The products that the search box lists. None for an unknown barcode, unless a product has it by now. */
-export function listedFor(search: string, catalogue?: Catalogue, unknownCode?: string) {
+export function productsListedFor(search: string, catalogue?: Catalogue, unknownCode?: string) {
   const { term } = parseQuantityPrefix(search);
   return search === unknownCode && !catalogue?.scan(term) ? NOTHING : catalogue?.find(term);
 }
@@ -68,7 +68,7 @@ export function readBarcode(
   const scanned = catalogue.scan(code);
   if (!scanned) return undefined;
   const { product, rival, priceType = priceMode } = scanned;
-  if (hasNoPrice(product)) return { refusal: noPriceYet(product) };
+  if (hasNoPrice(product)) return { refusal: noPriceText(product) };
   if (!isSellableInMode(product, priceType)) {
     return { refusal: `"${product.name}" has no ${priceNames[priceType]} price — fix in Inventory.` };
   }
@@ -77,14 +77,14 @@ export function readBarcode(
 }
 
 /** The entry for a product that was chosen from the list, or a refusal if it has no price in this mode. */
-export function chooseProduct(product: ProductRecord, priceType: PriceType, quantity?: number): Entry {
+export function entryForProduct(product: ProductRecord, priceType: PriceType, quantity?: number): Entry {
   if (isSellableInMode(product, priceType)) return { product, priceType, quantity };
-  if (hasNoPrice(product)) return { refusal: noPriceYet(product) };
+  if (hasNoPrice(product)) return { refusal: noPriceText(product) };
   const other =
     priceType === 'wholesale' ? 'retail-only — switch to Retail (F3)' : 'wholesale-only — switch to Wholesale (F4)';
   return { refusal: `"${product.name}" is ${other} to add it.` };
 }
 
-export const noPriceYet = ({ name }: ProductRecord) => `"${name}" has no price yet — set one in Inventory.`;
+export const noPriceText = ({ name }: ProductRecord) => `"${name}" has no price yet — set one in Inventory.`;
 
 const priceNames = { piece: 'retail', wholesale: 'wholesale' };

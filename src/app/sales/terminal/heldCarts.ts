@@ -1,5 +1,5 @@
 import { useEffect, useSyncExternalStore } from 'react';
-import { pricedAs } from '../../../domain/catalog/promotions.ts';
+import { priceKey } from '../../../domain/catalog/promotions.ts';
 import { randomId } from '../../../domain/randomId.ts';
 import type { CartTransfer } from '../../../domain/sales/cartTransfers.ts';
 import { type HeldCart, nextHeldLabel } from '../../../domain/sales/heldCarts.ts';
@@ -15,7 +15,7 @@ const watchers = new Set<() => void>();
 
 export const useHeldCarts = (): readonly HeldCart[] => useSyncExternalStore(watch, () => held.carts);
 /** Whether the held carts are loaded. Until then, none can be added. */
-export const useAreHeldCartsRead = (): boolean => useSyncExternalStore(watch, () => held.owner !== undefined);
+export const useAreHeldCartsLoaded = (): boolean => useSyncExternalStore(watch, () => held.owner !== undefined);
 
 function watch(onChange: () => void) {
   watchers.add(onChange);
@@ -23,7 +23,7 @@ function watch(onChange: () => void) {
 }
 
 /** Loads the carts that this person holds on this device. The terminal calls it. */
-export function useHeldCartsOf(userId: number | undefined) {
+export function useLoadHeldCarts(userId: number | undefined) {
   useEffect(() => {
     const owner = `heldCarts.${userId ?? 'anon'}`;
     let isCurrent = true;
@@ -80,7 +80,7 @@ export function holdCart() {
 export function holdSentCart({ id: transferId, items, discountPct: discPct }: CartTransfer, label: string) {
   const id = `transfer-${transferId}`;
   if (held.carts.some((each) => each.id === id)) return;
-  const cart = items.map((item) => ({ ...item, cartKey: pricedAs(item.productId, item.priceType) }));
+  const cart = items.map((item) => ({ ...item, cartKey: priceKey(item.productId, item.priceType) }));
   keep([...held.carts, { id, label, cart, discPct, savedAt: Date.now() }]);
 }
 

@@ -1,6 +1,6 @@
 import { X } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
-import { type HeldCart, itemsIn, waitingSince } from '../../../domain/sales/heldCarts.ts';
+import { type HeldCart, heldSinceText, itemCountText } from '../../../domain/sales/heldCarts.ts';
 import { Button, ConfirmDialog, Dialog, useKeys } from '../../ui/index.ts';
 import { deleteHeldCart, recallHeldCart, useHeldCarts } from './heldCarts.ts';
 
@@ -53,7 +53,7 @@ export default function HeldOrdersModal({ onClose }: { onClose: () => void }) {
                 <div className="min-w-0 flex-1">
                   <div className="text-base font-medium wrap-anywhere">{held.label}</div>
                   <div className="money text-sm text-ink-2">
-                    {itemsIn(held)} · {waitingSince(held)}
+                    {itemCountText(held)} · {heldSinceText(held)}
                   </div>
                 </div>
                 <Button kind={at === selected ? 'main' : 'plain'} className="ml-2" onClick={() => recallHeldCart(held)}>
@@ -81,7 +81,7 @@ export default function HeldOrdersModal({ onClose }: { onClose: () => void }) {
           onConfirm={() => deleteHeldCart(deleting)}
           onClose={() => setDeleting(undefined)}
         >
-          <p>{itemsIn(deleting)} will be removed permanently.</p>
+          <p>{itemCountText(deleting)} will be removed permanently.</p>
           <p className="mt-3">This cannot be undone.</p>
         </ConfirmDialog>
       )}

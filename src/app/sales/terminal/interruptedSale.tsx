@@ -3,7 +3,7 @@ import { Button, Dialog, DialogMessage } from '../../ui/index.ts';
 import { useSentSale } from '../api.ts';
 import type { TerminalDialogProps } from './dialogs.ts';
 import { describeSale } from './payment/completeSale.ts';
-import { leaveStoredSale, useTerminal } from './terminal.ts';
+import { startSaleAfterStored, useTerminal } from './terminal.ts';
 
 /**
  * Shown if the phone's window closed while a sale was being stored, or before anybody had seen the result. Says whether
@@ -14,7 +14,7 @@ export default function InterruptedSale({ totals, onClose }: TerminalDialogProps
   const { data, isPending } = useSentSale(saleId);
   if (isPending) return null;
   const order = data?.order;
-  const close = order ? leaveStoredSale : onClose;
+  const close = order ? startSaleAfterStored : onClose;
   return (
     <Dialog
       title={order ? 'The last sale was saved' : data ? 'The last sale was not saved' : 'Was the last sale saved?'}

@@ -12,7 +12,7 @@ import { Button, type Choice, cx, Facts, look, NotLoaded, NumericInput, Picker, 
 import { attachCustomer, changeTerminal, useTerminal } from './terminal.ts';
 
 /** Whether customers can collect points at this till now. */
-export function useLoyalty(): boolean {
+export function useIsLoyaltyOn(): boolean {
   const { data: settings } = useSettings();
   return useRegisterGate().ownFund !== null && settings?.loyaltyEnabled === 'true';
 }
@@ -35,7 +35,7 @@ export function LoyaltyPanel({ totals }: { totals: CartTotals }) {
 }
 
 /** The loyalty panel for phones. It is a part of the payment dialog, because only there is room for it. */
-export function LoyaltyOfPayment({ totals }: { totals: CartTotals }) {
+export function PhoneLoyaltyPanel({ totals }: { totals: CartTotals }) {
   const id = useTerminal((terminal) => terminal.payment.loyaltyCustomerId);
   const isSearching = useTerminal((terminal) => terminal.attaching);
   const { data: customers } = useCustomers();
@@ -86,7 +86,7 @@ const member = ({ id, name, phone, loyaltyPointsBalance }: Customer): Choice => 
 
 function Member({ id, totals }: { id: number; totals: CartTotals }) {
   const { data: customers } = useCustomers();
-  const isOn = useLoyalty();
+  const isOn = useIsLoyaltyOn();
   const customer = customers?.find((each) => each.id === id);
   const { name = 'Customer Attached', loyaltyTier: tier, loyaltyPointsBalance: points = 0 } = customer ?? {};
   const facts = [
@@ -164,7 +164,7 @@ function Remove({ title, className, onClick }: { title: string; className?: stri
 
 /** Reminds the cashier while there is still somebody to ask. */
 export function LoyaltyTip() {
-  const isOn = useLoyalty();
+  const isOn = useIsLoyaltyOn();
   const isWanted = useTerminal(
     ({ cart, payment }) =>
       cart.length > 0 &&

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { ProductRecord } from '../../../domain/catalog/products.ts';
 import { line } from '../../../domain/sales/pricing.fixtures.ts';
 import { indexCatalogue } from './catalogue.ts';
-import { answerNoSearch } from './noSearch.ts';
+import { hintIfNoSearch } from './noSearch.ts';
 
 const products = ['Soap', 'Pork', 'Soy Sauce 385ml', 'Kilometer Soda', 'Cola 1.5L'].map((name, at) => {
   return { id: at + 1, name, barcodes: [], retailBarcodes: [], wholesaleBarcodes: [] } as unknown as ProductRecord;
@@ -18,8 +18,8 @@ const [soap, pork, sauce] = [inCart(1, 1), inCart(2, 1), inCart(3, 1)];
 
 const LOUD = '🔊 ';
 const STAYS = ' …';
-const answer = (text: string, endedBy: 'Enter' | 'scan', till: Partial<Parameters<typeof answerNoSearch>[2]>) => {
-  const said = answerNoSearch(text, endedBy, { catalogue, ...till });
+const answer = (text: string, endedBy: 'Enter' | 'scan', till: Partial<Parameters<typeof hintIfNoSearch>[2]>) => {
+  const said = hintIfNoSearch(text, endedBy, { catalogue, ...till });
   return said && `${said.isHeard ? LOUD : ''}${said.says ?? 'nothing'}${said.staysOpen ? STAYS : ''}`;
 };
 

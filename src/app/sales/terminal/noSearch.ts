@@ -2,7 +2,7 @@ import { type CartItem, formatQuantity, packStep, parseQuantityPrefix } from '..
 import type { Catalogue } from './catalogue.ts';
 
 /** The till's answer to a text in the search box that is not a search, such as a quantity or an amount of cash. */
-export interface Answer {
+export interface SearchBoxHint {
   /** The message. Undefined if nothing is lost. */
   says?: string;
   /**
@@ -34,20 +34,20 @@ export const UNITS: readonly string[] = ['k', 'kg', 'kgs', 'kilo', 'kilos', 'g',
  * Answers a quantity, a weight, an amount of cash, or a name that a scan has replaced. Undefined if the text is a
  * search, or needs no answer.
  */
-export function answerNoSearch(typed: string, endedBy: 'Enter' | 'scan', till: Till): Answer | undefined {
+export function hintIfNoSearch(typed: string, endedBy: 'Enter' | 'scan', till: Till): SearchBoxHint | undefined {
   const text = typed.trim();
   const count = /^(\d{1,2})x?$/i.exec(text)?.[1];
   const number = count ?? /^\d{0,2}\.\d+$/.exec(text)?.[0];
   const { line } = till;
   if (!line) return count === undefined ? undefined : askHowMany(count, till);
   if (endedBy === 'scan') return atScan(text, number, line, till);
-  if (isUnit(text)) return { says: isName(text, till) ? notInCart(text) : undefined };
+  if (isUnit(text)) return { says: isName(text, till) ? notInCartText(text) : undefined };
   if (/^([125]00|1000)$/.test(text)) return askForMoney(text, till);
   const quantity = line.allowFraction ? number : count;
   return quantity === undefined ? undefined : tellQuantity(quantity, line, till);
 }
 
-export const notInCart = (text: string) => `Not in the cart: "${text.trim()}"`;
+export const notInCartText = (text: string) => `Not in the cart: "${text.trim()}"`;
 
 const isUnit = (text: string) => UNITS.includes(text.toLowerCase());
 
@@ -58,12 +58,12 @@ const isName = (text: string, { isDone, catalogue }: Till) =>
   catalogue.find(text).some(({ name }) => name.toLowerCase().startsWith(text.toLowerCase()));
 
 /** Answers a number that was typed before there is a product in the cart. */
-function askHowMany(count: string, { isByFinger }: Till): Answer {
+function askHowMany(count: string, { isByFinger }: Till): SearchBoxHint {
   const says = `Add the product, then ${change(count, isByFinger)}. Or type its full name.`;
   return { says, isHeard: true, staysOpen: true };
 }
 
-function askForMoney(text: string, { isByFinger }: Till): Answer {
+function askForMoney(text: string, { isByFinger }: Till): SearchBoxHint {
   const says = `For cash, ${pay(isByFinger)} and type ${text}. For a product, type its full name.`;
   return { says, isHeard: true, staysOpen: true };
 }
@@ -73,7 +73,7 @@ function tellQuantity(
   number: string,
   { name, qty, allowFraction }: CartItem,
   { isWeightTyped, isByFinger }: Till,
-): Answer {
+): SearchBoxHint {
   const isWeighed = allowFraction && (qty !== 1 || isWeightTyped);
   const correct = isByFinger ? 'tap it' : `press Enter, ${number}, Enter`;
   const says = isWeighed
@@ -90,7 +90,7 @@ function tellQuantity(
  * Answers a text that a scan has replaced. A number never multiplies the scanned product, because it may belong to the
  * line before, or be the first digits of an interrupted barcode.
  */
-function atScan(text: string, number: string | undefined, line: CartItem, till: Till): Answer | undefined {
+function atScan(text: string, number: string | undefined, line: CartItem, till: Till): SearchBoxHint | undefined {
   const { isByFinger, catalogue } = till;
   const { name, qty, allowFraction, productId } = line;
   const { term } = parseQuantityPrefix(text);
@@ -102,15 +102,15 @@ function atScan(text: string, number: string | undefined, line: CartItem, till: 
   // "100" is not a name.
   const isUnknown = found.length === 0;
   if (number === undefined) {
-    return isFound || (isUnknown && /\D/.test(text)) ? undefined : { says: notInCart(text) };
+    return isFound || (isUnknown && /\D/.test(text)) ? undefined : { says: notInCartText(text) };
   }
-  if (allowFraction) return { says: `${notInCart(text)}. Type the weight of ${name}.`, isHeard: true };
-  if (number.includes('.') && !packStep(line)) return isFound ? undefined : { says: notInCart(text) };
+  if (allowFraction) return { says: `${notInCartText(text)}. Type the weight of ${name}.`, isHeard: true };
+  if (number.includes('.') && !packStep(line)) return isFound ? undefined : { says: notInCartText(text) };
 
   const wanted = formatQuantity(qty - 1 + Number(number));
   const ofOther = (catalogue.scan(term)?.product.id ?? productId) !== productId;
   const says = ofOther
-    ? `${notInCart(text)}. For ${wanted} × ${name}, ${change(wanted, isByFinger)}.`
+    ? `${notInCartText(text)}. For ${wanted} × ${name}, ${change(wanted, isByFinger)}.`
     : `${formatQuantity(qty)} × ${name} in the cart. For ${wanted}, ${change(wanted, isByFinger)}.`;
   return { says, isHeard: true, opensQuantity: isByFinger };
 }

@@ -8,7 +8,7 @@ export function priceText(product: ProductRecord, priceMode: PriceType): string 
 }
 
 /** Why a product can't be sold in the mode: as a tag, and at length. */
-export function unavailableIn(
+export function whyUnavailable(
   product: ProductRecord,
   priceMode: PriceType,
 ): { tag: string; reason: string } | undefined {

@@ -2,29 +2,33 @@ import { devicePlatform } from '../../shell/platform.ts';
 import type { Terminal } from './terminal.ts';
 
 /** A sale that a phone has begun to store. */
-export type SentSale = Pick<Terminal, 'cart' | 'orderDiscPct' | 'priceMode' | 'saleId'>;
+export type UnfinishedSale = Pick<Terminal, 'cart' | 'orderDiscPct' | 'priceMode' | 'saleId'>;
 
 /**
  * Keeps a sale on a phone from the first try to store it until the cashier has seen the result, even if the window
  * closes. The web storage writes to the disk only seconds later, so an empty battery would lose the sale.
  */
-export function keepSentSale(sale: Terminal, before: Terminal) {
+export function keepUnfinishedSale(sale: Terminal, before: Terminal) {
   if (devicePlatform() !== 'mobile') return;
   const { cart, orderDiscPct, priceMode, saleId, completed, posting } = sale;
   if (posting && !before.posting) {
-    void ask('readwrite', (store) => store.put({ cart, orderDiscPct, priceMode, saleId } satisfies SentSale, KEY));
+    void ask('readwrite', (store) =>
+      store.put({ cart, orderDiscPct, priceMode, saleId } satisfies UnfinishedSale, KEY),
+    );
   } else if (!saleId && !completed && (before.saleId || before.completed)) {
-    forgetSentSale();
+    forgetUnfinishedSale();
   }
 }
 
-export function forgetSentSale() {
+export function forgetUnfinishedSale() {
   if (devicePlatform() === 'mobile') void ask('readwrite', (store) => store.delete(KEY));
 }
 
 /** The sale that was left unfinished when the last window closed, if any. */
-export async function readSentSale(): Promise<SentSale | undefined> {
-  return devicePlatform() === 'mobile' ? ask<SentSale | undefined>('readonly', (store) => store.get(KEY)) : undefined;
+export async function readUnfinishedSale(): Promise<UnfinishedSale | undefined> {
+  return devicePlatform() === 'mobile'
+    ? ask<UnfinishedSale | undefined>('readonly', (store) => store.get(KEY))
+    : undefined;
 }
 
 const STORE = 'sales';

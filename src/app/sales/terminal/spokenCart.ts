@@ -9,7 +9,7 @@ import { currentTerminal, useTerminal } from './terminal.ts';
  * Announces to screen readers what a scan or a key has changed in the cart. They would not notice it, because the focus
  * is in none of its lines.
  */
-export function useSpokenCart(totals: CartTotals) {
+export function useCartAnnouncements(totals: CartTotals) {
   const selected = useTerminal((terminal) => terminal.selected);
   const before = useRef({ totals, selected });
   useEffect(() => {

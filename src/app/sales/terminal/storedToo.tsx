@@ -5,7 +5,7 @@ import { describeSale } from './payment/completeSale.ts';
 import { useTerminal } from './terminal.ts';
 
 /** Says that a sale was stored, although the till got no answer and the cashier gave it up. */
-export function StoredToo({ order }: { order: Order }) {
+export function StoredAnywayNote({ order }: { order: Order }) {
   return (
     <Notice tone="Amber" className="mb-3">
       Sale {describeSale(order)} was saved too. If it is a duplicate or did not happen, void it.
@@ -24,5 +24,5 @@ export function GivenUpSales() {
 
 function GivenUpSale({ syncId }: { syncId: string }) {
   const order = useSentSale(syncId).data?.order;
-  return order && !order.voidedAt && <StoredToo order={order} />;
+  return order && !order.voidedAt && <StoredAnywayNote order={order} />;
 }

@@ -1,7 +1,7 @@
 import { flushSync } from 'react-dom';
 import { formatMoney } from '../../../domain/money.ts';
 import { cashBack } from '../../../domain/sales/sale.ts';
-import { isUnderDialog, leaveField, refuseScan, useScans } from '../../ui/index.ts';
+import { isDialogOpen, leaveField, refuseScan, useScans } from '../../ui/index.ts';
 import type { Catalogue } from './catalogue.ts';
 import { changeSearch, changeTerminal, currentTerminal } from './terminal.ts';
 import type { Scan } from './useProductEntry.ts';
@@ -27,7 +27,7 @@ export function useStrayScans(enter: (text: string, scan: Scan) => void, catalog
         if (currentTerminal().cart.length > 0) changeTerminal({ completed: undefined });
         return;
       }
-      if (isUnderDialog()) {
+      if (isDialogOpen()) {
         const open = dialog === 'payment' ? 'the payment' : 'this';
         return refuseScan(`Finish or cancel ${open}, then scan again`);
       }

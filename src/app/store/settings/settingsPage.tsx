@@ -1,4 +1,4 @@
-import { staffCards } from '../../attendance/tabs.ts';
+import { adminTabLinks } from '../../attendance/tabs.ts';
 import { DeviceBranchCard } from '../../register/deviceBranchCard.tsx';
 import { OpenRegistersCard } from '../../register/openRegistersCard.tsx';
 import { CustomerDisplayAdsCard } from '../../sales/display/adsCard.tsx';
@@ -20,7 +20,7 @@ export default function SettingsPage() {
   const { may } = useAuth();
   const settings = useSettings();
   return (
-    <LongForm title="Settings" elsewhere={may('runTheStore') ? { name: 'Staff', links: staffCards } : undefined}>
+    <LongForm title="Settings" elsewhere={may('runTheStore') ? { name: 'Staff', links: adminTabLinks } : undefined}>
       <FormGroup name="Store settings">
         {may('runTheStore') && <OrvekAccountCard />}
         <Loaded query={settings} failed="Couldn't load the settings" loading={<Loading page />}>

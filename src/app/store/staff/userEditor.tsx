@@ -2,10 +2,10 @@ import { useMemo, useState } from 'react';
 import type { StaffUser } from '../../../domain/store/staff.ts';
 import {
   EMPTY_USER_FORM,
-  sentUser,
   type UserForm,
-  userFormObstacle,
+  userFormError,
   userFormOf,
+  userPayload,
 } from '../../../domain/store/userForm.ts';
 import { refresh } from '../../shell/queries.ts';
 import { FormDialog, intoSight, latestOf, Notice, unfinishedForms, useFormDraft } from '../../ui/index.ts';
@@ -43,14 +43,14 @@ export function UserEditor({
 
   async function save(syncId: string) {
     if (user) {
-      const changes = draft.changesOf(sentUser, userFormOf(latestOf(user, await listAllStaff())));
+      const changes = draft.changesOf(userPayload, userFormOf(latestOf(user, await listAllStaff())));
       // The server reads the day on which somebody left only together with the status.
       if (changes.terminatedAt !== undefined) changes.employmentStatus = form.employmentStatus;
       await updateUser(user.id, changes);
       await refresh('users', 'attendance');
       return true;
     }
-    const { id, fullName, username } = await createUser({ ...sentUser(form), syncId });
+    const { id, fullName, username } = await createUser({ ...userPayload(form), syncId });
     await refresh('users', 'attendance');
     setCreated({ id, name: fullName || username || 'Staff' });
     draft.forget();
@@ -64,7 +64,7 @@ export function UserEditor({
       note={user && `${user.fullName} · ${user.username}`}
       act={user ? 'Update' : 'Create'}
       size="large"
-      obstacle={userFormObstacle(form, !user) ?? unsaved}
+      obstacle={userFormError(form, !user) ?? unsaved}
       byEnter
       draft={draft}
       save={save}

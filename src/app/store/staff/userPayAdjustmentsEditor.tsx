@@ -24,7 +24,7 @@ import {
   intoSight,
   Loaded,
   NumberField,
-  ownKeys,
+  partKeyHandler,
   Select,
   useDraft,
 } from '../../ui/index.ts';
@@ -141,7 +141,7 @@ function PayAdjustmentRow({
       role="group"
       aria-label={item.name}
       className="flex items-center gap-2 phone:flex-wrap phone:border-b phone:border-line phone:pb-3"
-      onKeyDown={ownKeys({ onEnter: isChanged && save })}
+      onKeyDown={partKeyHandler({ onEnter: isChanged && save })}
     >
       <div className={cx('contents', !active && '*:opacity-60')}>
         <Input

@@ -26,7 +26,7 @@ import {
   Loaded,
   latestOf,
   look,
-  ownKeys,
+  partKeyHandler,
   TimeInput,
   useDraft,
 } from '../../ui/index.ts';
@@ -208,7 +208,7 @@ function UserScheduleSlot({
       role="group"
       aria-label={usualName}
       className="rounded-md border border-line p-4 phone:p-3"
-      onKeyDown={ownKeys({ onEnter: isChanged && save })}
+      onKeyDown={partKeyHandler({ onEnter: isChanged && save })}
     >
       <div className="mb-3 flex flex-wrap items-center gap-3">
         <span className="text-xs font-semibold text-ink-3">SLOT {slot}</span>

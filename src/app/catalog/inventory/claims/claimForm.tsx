@@ -1,21 +1,21 @@
 import { type ComponentProps, useState } from 'react';
 import type { ProductRecord } from '../../../../domain/catalog/products.ts';
-import type { Movable } from '../../../../domain/catalog/stockAdjustments.ts';
+import type { FractionRule } from '../../../../domain/catalog/stockAdjustments.ts';
 import type { SupplierReturnForm } from '../../../../domain/catalog/supplierReturns.ts';
 import { useRecording } from '../../../shell/recording.ts';
 import { NumericInput } from '../../../ui/index.ts';
-import { ABOUT_STOCK, raiseClaim } from '../../api.ts';
-import { useChangedStock } from '../../stockPlace.ts';
+import { raiseClaim, STOCK_RESOURCES } from '../../api.ts';
+import { useBranchToChange } from '../../stockPlace.ts';
 
 type Claim = Pick<SupplierReturnForm, 'type' | 'reason' | 'quantity'> & { notes: string };
 
 /**
- * The draft of a claim. Sending it is idempotent; while `isOpen`, nobody knows whether it has arrived. The quantity
+ * The draft of a claim. Sending it is idempotent; while `isOpenFund`, nobody knows whether it has arrived. The quantity
  * begins with the whole stock, or with 1 if the page shows the stock of all branches, because the goods leave only one
  * of them.
  */
 export function useClaim(shownBranchId: number | undefined, product?: Stocked) {
-  const { branchId, note: place } = useChangedStock(shownBranchId);
+  const { branchId, note: place } = useBranchToChange(shownBranchId);
   const allOf = ({ stock, allowFraction }: Stocked) => {
     if (branchId !== shownBranchId) return 1;
     return allowFraction && stock > 0 ? stock : Math.max(1, Math.floor(stock));
@@ -26,7 +26,7 @@ export function useClaim(shownBranchId: number | undefined, product?: Stocked) {
     quantity: product ? allOf(product) : 1,
     notes: '',
   }));
-  const { record, isOpen } = useRecording(...ABOUT_STOCK);
+  const { record, isOpen } = useRecording(...STOCK_RESOURCES);
   return {
     claim,
     allOf,
@@ -41,9 +41,9 @@ export function useClaim(shownBranchId: number | undefined, product?: Stocked) {
 type Stocked = Pick<ProductRecord, 'stock' | 'allowFraction'>;
 
 /** A field for a quantity: at least one whole piece, or for goods sold by weight, at least a gram. */
-export const Pieces = ({
+export const QuantityInput = ({
   of,
   ...props
-}: Pick<ComponentProps<typeof NumericInput>, 'value' | 'autoFocus' | 'onChange'> & { of: Movable | undefined }) => (
-  <NumericInput allowDecimal={!!of?.allowFraction} empty={1} least={of?.allowFraction ? 0.001 : 1} {...props} />
-);
+}: Pick<ComponentProps<typeof NumericInput>, 'value' | 'autoFocus' | 'onChange'> & {
+  of: FractionRule | undefined;
+}) => <NumericInput allowDecimal={!!of?.allowFraction} empty={1} least={of?.allowFraction ? 0.001 : 1} {...props} />;

@@ -4,13 +4,13 @@ import { lookUpProducts } from '../../../../domain/catalog/productLookup.ts';
 import { allBarcodes, type ProductRecord } from '../../../../domain/catalog/products.ts';
 import type { ClaimReason } from '../../../../domain/catalog/supplierReturns.ts';
 import { formatMoney } from '../../../../domain/money.ts';
-import { withoutNoise } from '../../../../domain/numbers.ts';
+import { withoutRoundingNoise } from '../../../../domain/numbers.ts';
 import {
   Button,
   choicesOf,
   Field,
   FormDialog,
-  hasScanned,
+  isEndOfBarcodeScan,
   look,
   refuseUnknownCode,
   SearchField,
@@ -19,7 +19,7 @@ import {
   Text,
   TextArea,
 } from '../../../ui/index.ts';
-import { Pieces, useClaim } from './claimForm.tsx';
+import { QuantityInput, useClaim } from './claimForm.tsx';
 
 const MOST_PIECES = 9999;
 
@@ -89,7 +89,7 @@ export function ReportMissedLossDialog({
           </div>
           <div className="grid grid-cols-2 gap-4 phone:grid-cols-1">
             <Field required label="Quantity">
-              <Pieces of={product} autoFocus value={quantity} onChange={(quantity) => change({ quantity })} />
+              <QuantityInput of={product} autoFocus value={quantity} onChange={(quantity) => change({ quantity })} />
             </Field>
             <Field required label="Reason">
               <Select options={reasons} value={reason} onChange={(reason) => change({ reason })} />
@@ -142,7 +142,7 @@ function FindProduct({
     if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;
     event.preventDefault();
     const [scanned] = withBarcode(text);
-    if (!scanned && hasScanned(event.nativeEvent, text)) return refuseUnknownCode(text);
+    if (!scanned && isEndOfBarcodeScan(event.nativeEvent, text)) return refuseUnknownCode(text);
     const picked = scanned ?? lookUpProducts(products, text, MOST_FOUND)[0];
     if (picked) onPick(picked);
   }
@@ -201,7 +201,7 @@ function Impact({ product, quantity, isClaim }: { product: ProductRecord; quanti
   return (
     <p className="text-sm">
       <b className="font-semibold">Impact:</b>{' '}
-      {`Stock will drop by ${quantity} (${stock} → ${withoutNoise(stock - quantity)}). Estimated value: ${formatMoney(quantity * costPrice)}.`}
+      {`Stock will drop by ${quantity} (${stock} → ${withoutRoundingNoise(stock - quantity)}). Estimated value: ${formatMoney(quantity * costPrice)}.`}
       {isClaim
         ? ' A BO claim will be opened in Supplier Returns — supplier should replace.'
         : ' Recorded as write-off — admin can settle later in Supplier Returns.'}

@@ -10,8 +10,8 @@ import { currencySymbol, formatMoney } from '../../../../domain/money.ts';
 import { readNumber } from '../../../../domain/numbers.ts';
 import { refresh } from '../../../shell/queries.ts';
 import { Field, FormDialog, look, MoneyField, TextArea } from '../../../ui/index.ts';
-import { ABOUT_STOCK, settleClaim, useProducts } from '../../api.ts';
-import { Pieces } from './claimForm.tsx';
+import { STOCK_RESOURCES, settleClaim, useProducts } from '../../api.ts';
+import { QuantityInput } from './claimForm.tsx';
 
 const settlements: { action: ClaimSettlement; label: string; hint: string }[] = [
   { action: 'replaced', label: 'Replaced', hint: 'Supplier sent new stock' },
@@ -38,7 +38,7 @@ export function SettleClaimDialog({ claim, onClose }: { claim: SupplierReturn; o
   async function save() {
     const form = { action, ...given, notes: notes.trim() || undefined };
     // Refresh after a refusal, too, because somebody else may have settled the claim.
-    await settleClaim(claim.id, form).finally(() => refresh(...ABOUT_STOCK));
+    await settleClaim(claim.id, form).finally(() => refresh(...STOCK_RESOURCES));
   }
 
   return (
@@ -84,7 +84,7 @@ export function SettleClaimDialog({ claim, onClose }: { claim: SupplierReturn; o
             label="Quantity replaced"
             hint={`Will add +${replacedQty} back to product stock. Can differ from original ${quantity} if supplier honored only partially.`}
           >
-            <Pieces of={replacementOf(claim, product)} value={replacedQty} onChange={setReplacedQty} />
+            <QuantityInput of={replacementOf(claim, product)} value={replacedQty} onChange={setReplacedQty} />
           </Field>
         )}
         {action === 'refunded' && (

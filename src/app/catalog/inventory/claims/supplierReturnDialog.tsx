@@ -1,9 +1,9 @@
 import type { ProductRecord } from '../../../../domain/catalog/products.ts';
 import type { ClaimReason } from '../../../../domain/catalog/supplierReturns.ts';
 import { formatMoney } from '../../../../domain/money.ts';
-import { withoutNoise } from '../../../../domain/numbers.ts';
+import { withoutRoundingNoise } from '../../../../domain/numbers.ts';
 import { choicesOf, cx, Field, FormDialog, look, Segments, Select, Text, TextArea } from '../../../ui/index.ts';
-import { Pieces, useClaim } from './claimForm.tsx';
+import { QuantityInput, useClaim } from './claimForm.tsx';
 
 const types = [
   {
@@ -42,7 +42,7 @@ export function SupplierReturnDialog({
   const { costPrice, supplierName } = product;
   const { claim, change, raise, isOpen, place } = useClaim(branchId, { ...product, stock });
   const { type, reason, quantity, notes } = claim;
-  const stockAfter = withoutNoise(stock - quantity);
+  const stockAfter = withoutRoundingNoise(stock - quantity);
   const supplier = supplierName ? ` · Supplier: ${supplierName}` : '';
 
   return (
@@ -78,7 +78,7 @@ export function SupplierReturnDialog({
           <Select options={reasons} value={reason} onChange={(reason) => change({ reason })} />
         </Field>
         <Field label="Quantity" beside={`of ${stock} ${place?.beside ?? 'in stock'}`}>
-          <Pieces of={product} value={quantity} onChange={(quantity) => change({ quantity })} />
+          <QuantityInput of={product} value={quantity} onChange={(quantity) => change({ quantity })} />
         </Field>
         {!supplierName && (
           <p className="text-sm text-amber">

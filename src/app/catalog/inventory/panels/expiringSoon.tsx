@@ -6,7 +6,7 @@ import { actionsColumn, Button, type Column, cx, Empty, Loaded, Table } from '..
 import { useExpiringSoon } from '../../api.ts';
 import { SupplierReturnDialog } from '../claims/supplierReturnDialog.tsx';
 import { StockBadge } from '../stockBadge.tsx';
-import { Panel, panelList } from './panel.tsx';
+import { Panel, panelListHeight } from './panel.tsx';
 
 export function ExpiringSoonPanel({
   products,
@@ -63,7 +63,7 @@ export function ExpiringSoonPanel({
             rows={items.map(stockedHere)}
             rowKey={({ id }) => id}
             columns={[...facts, actions]}
-            className={panelList}
+            className={panelListHeight}
             empty={<Empty title="Nothing expiring in the next 7 days." />}
           />
         )}

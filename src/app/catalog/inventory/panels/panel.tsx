@@ -47,4 +47,4 @@ export function Panel({
 }
 
 /** Limits the height of a panel's list, so that the list scrolls inside the panel. */
-export const panelList = 'wide:max-h-74!';
+export const panelListHeight = 'wide:max-h-74!';

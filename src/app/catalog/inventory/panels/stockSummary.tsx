@@ -3,7 +3,7 @@ import type { ProductRecord } from '../../../../domain/catalog/products.ts';
 import {
   type AttentionItem,
   branchStockCounts,
-  needsAttention,
+  productsNeedingAttention,
   type StockSummaryCounts,
   stockByCategory,
   stockText,
@@ -190,7 +190,7 @@ const states: Record<AttentionItem['status'], [label: string, tone: 'Danger' | '
 };
 
 function Attention({ products, stockOf, onEdit }: Stock & { onEdit: (product: ProductRecord) => void }) {
-  const { top, total } = useMemo(() => needsAttention(products, stockOf), [products, stockOf]);
+  const { top, total } = useMemo(() => productsNeedingAttention(products, stockOf), [products, stockOf]);
   return (
     <Section title="Needs Attention" note={total > top.length ? `showing worst ${top.length} of ${total}` : undefined}>
       {total === 0 && <Nothing>Nothing needs attention right now.</Nothing>}

@@ -6,7 +6,7 @@ import { actionsColumn, Badge, Button, type Column, cx, Empty, Loaded, Table } f
 import { useSupplierReturns } from '../../api.ts';
 import { PaperSizePicker } from '../claims/paperSizePicker.tsx';
 import { SettleClaimDialog } from '../claims/settleClaimDialog.tsx';
-import { Panel, panelList } from './panel.tsx';
+import { Panel, panelListHeight } from './panel.tsx';
 
 export const pendingClaims = (claims: readonly SupplierReturn[] = []) =>
   claims.filter(({ status }) => status === 'pending');
@@ -77,7 +77,7 @@ export function SupplierReturnsPanel({ onHide }: { onHide: () => void }) {
             rows={claims}
             rowKey={({ id }) => id}
             columns={[...facts, actions]}
-            className={panelList}
+            className={panelListHeight}
             empty={
               <Empty title="No supplier returns yet. Click Return / BO on a row in the Expiring Soon panel to raise a claim." />
             }

@@ -1,10 +1,10 @@
-import { LOSSES, type SpoilageRate } from '../../../../domain/catalog/stockAdjustments.ts';
+import { LOSS_REASONS_TEXT, type SpoilageRate } from '../../../../domain/catalog/stockAdjustments.ts';
 import { formatMoney } from '../../../../domain/money.ts';
 import { countOf } from '../../../../domain/numbers.ts';
 import { capitalized } from '../../../../domain/texts.ts';
 import { type Column, Empty, Loaded, Table } from '../../../ui/index.ts';
 import { useSpoilageRates } from '../../api.ts';
-import { Panel, panelList } from './panel.tsx';
+import { Panel, panelListHeight } from './panel.tsx';
 
 export function TopLossesPanel({ onHide }: { onHide: () => void }) {
   const losses = useSpoilageRates(true);
@@ -14,7 +14,7 @@ export function TopLossesPanel({ onHide }: { onHide: () => void }) {
       title="📉 Top Losses (last 30 days)"
       note={
         total &&
-        `${capitalized(LOSSES)}. Total impact: ${formatMoney(total.value)} across ${countOf(total.products, 'product')}.`
+        `${capitalized(LOSS_REASONS_TEXT)}. Total impact: ${formatMoney(total.value)} across ${countOf(total.products, 'product')}.`
       }
       onHide={onHide}
     >
@@ -25,7 +25,7 @@ export function TopLossesPanel({ onHide }: { onHide: () => void }) {
             rows={items.map((item, at) => ({ ...item, place: at + 1 }))}
             rowKey={({ productId }) => productId}
             columns={columns}
-            className={panelList}
+            className={panelListHeight}
             empty={<Empty title="No losses recorded in the past 30 days. 🎉" />}
           />
         )}

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { meantOtherwise } from '../../../../domain/sales/meantOtherwise.ts';
+import { paymentMethodHint } from '../../../../domain/sales/meantOtherwise.ts';
 import type { PaymentMethod } from '../../../../domain/sales/orders.ts';
 import type { CartTotals } from '../../../../domain/sales/pricing.ts';
 import { useIsPressedByFinger } from '../../../ui/index.ts';
@@ -10,7 +10,7 @@ import type { PaymentChoice } from './methods.ts';
  * Detects text that belongs to another payment method, and returns a hint that names it. The fields for cash and for
  * the customer report their text with `setTyped`.
  */
-export function useMeantOtherwise(
+export function usePaymentMethodHint(
   { amountDue }: CartTotals,
   methods: readonly PaymentChoice[],
 ): [meant: string | undefined, setTyped: (text: string) => void] {
@@ -25,7 +25,7 @@ export function useMeantOtherwise(
     split: '',
   };
   const hasNoWallet = methods.some((each) => each.method === 'ewallet' && each.disabled);
-  const meant = method === 'cash' && hasNoWallet ? undefined : meantOtherwise(method, stands[method], amountDue);
+  const meant = method === 'cash' && hasNoWallet ? undefined : paymentMethodHint(method, stands[method], amountDue);
   // On a touch screen, the hint doesn't name a key.
   return [isByFinger ? meant?.replace(/ \(F\d+\)/, '') : meant, (text) => setTyped({ method, text })];
 }
