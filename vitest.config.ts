@@ -43,7 +43,7 @@ export default defineConfig({
           // The test files of a process share their modules, because loading them again for each file took half of the
           // time.
           isolate: false,
-          setupFiles: 'scripts/unfake.mjs',
+          setupFiles: 'scripts/resetFakes.mjs',
           ...patience,
         },
       },

@@ -2,8 +2,8 @@ import type { OutboxEntry } from '../api/frame/changes.ts';
 import type { Work } from '../api/frame/work.ts';
 import type { Database, Row, Statements } from '../database/database.ts';
 import { NOTHING_SENT, type PushState } from '../domain/deviceSync.ts';
+import { addSyncIds } from './parentSyncIds.ts';
 import { ServerRestored, throwIfRestored } from './restoredServer.ts';
-import { addSyncIds } from './sentNames.ts';
 import { askServer, isReachable, type ServerAccess } from './storeServer.ts';
 
 /**

@@ -1,7 +1,7 @@
 import { and, asc, eq, getTableName, type SQL, sql } from 'drizzle-orm';
 import type { SQLiteColumn, SQLiteTable } from 'drizzle-orm/sqlite-core';
 import type { BusinessTable, OutboxEntry } from '../api/frame/changes.ts';
-import { approvedAmount } from '../api/purchasing/paidTotal.ts';
+import { approvedAmount } from '../api/purchasing/paidAmount.ts';
 import type { Statements } from '../database/database.ts';
 import { queries } from '../database/drizzle.ts';
 import {

@@ -7,7 +7,7 @@ import type { RouteRequest } from '../api/frame/request.ts';
 import { refuse } from '../api/frame/response.ts';
 import type { Work } from '../api/frame/work.ts';
 import { changeSettings, settingsRow } from '../api/store/settingsRecord.ts';
-import { newStaffSync } from '../api/store/staffTravel.ts';
+import { newStaffSync } from '../api/store/staffSync.ts';
 import { nextRowIds } from '../database/rowIds.ts';
 import { branchesTable, orvekAccountsTable as t, usersTable } from '../database/schema/index.ts';
 import { StartupError } from './settings.ts';

@@ -7,8 +7,8 @@ import type { Work } from '../api/frame/work.ts';
 import type { StoredPurchaseOrder } from '../api/purchasing/purchaseOrderRecords.ts';
 import { totalAfterReceipt } from '../api/purchasing/receiveGoods.ts';
 import { purchaseOrdersTable as orders, stockTransfersTable as transfers } from '../database/schema/index.ts';
-import { orderedLineOfEach } from '../domain/purchasing/arrivals.ts';
 import { TOLERANCE } from '../domain/purchasing/payments.ts';
+import { orderedLineOfEach } from '../domain/purchasing/receivedGoods.ts';
 import { withUnitsAndCosts } from '../domain/purchasing/receiving.ts';
 
 /**

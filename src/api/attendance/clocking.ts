@@ -8,7 +8,7 @@ import { belongsToAccount, findRow, insertRow, loadParentSyncId, type NewRow, up
 import type { RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import type { Work } from '../frame/work.ts';
-import { shiftsUntil } from './schedulesOf.ts';
+import { shiftsUntil } from './loadSchedules.ts';
 
 // What badges, buttons and administrators have in common when they write a clock-in or clock-out.
 

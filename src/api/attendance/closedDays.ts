@@ -9,7 +9,7 @@ import type { Body } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import { clockedTime, clockOutTimeFor } from './clocking.ts';
-import { shiftsUntil } from './schedulesOf.ts';
+import { shiftsUntil } from './loadSchedules.ts';
 
 /** Closes a person's day that is paid before it has ended. Nothing can be added to it any more. */
 export const closedDays = Router();

@@ -9,7 +9,7 @@ import { pathId } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
-import { changedName, newName, refuseTakenName, requireChanges } from './lists.ts';
+import { changedName, newName, refuseTakenName, requireChanges } from './entryNames.ts';
 
 /** Groups of the staff. */
 export const departments = Router();

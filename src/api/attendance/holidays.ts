@@ -16,7 +16,7 @@ import { pathId } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
-import { changedName, newName, requireChanges } from './lists.ts';
+import { changedName, newName, requireChanges } from './entryNames.ts';
 
 /** Days on which work is paid better. */
 export const holidays = Router();

@@ -18,7 +18,7 @@ import { Router } from '../frame/router.ts';
 import { realCast } from '../frame/sql.ts';
 import type { Work } from '../frame/work.ts';
 import { requestedUserId } from '../store/staffForm.ts';
-import { withPersonSyncId } from '../store/staffTravel.ts';
+import { withPersonSyncId } from '../store/staffSync.ts';
 import { displayName } from './clocking.ts';
 
 /** The paid leave that people have left. */

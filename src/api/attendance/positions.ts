@@ -23,7 +23,7 @@ import { pathId } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
-import { changedName, newName, refuseTakenName, requireChanges } from './lists.ts';
+import { changedName, newName, refuseTakenName, requireChanges } from './entryNames.ts';
 
 /** Job titles, and what they allow. */
 export const positions = Router();

@@ -6,11 +6,11 @@ import { datesInRange } from '../../domain/period.ts';
 import { belongsToAccount, findBySyncId, insertRows, loadParentSyncId, type NewRow } from '../frame/changes.ts';
 import { refuse } from '../frame/response.ts';
 import type { Work } from '../frame/work.ts';
-import { withPersonSyncId } from '../store/staffTravel.ts';
+import { withPersonSyncId } from '../store/staffSync.ts';
 import { computeLeaveBalance } from './leaveBalances.ts';
-import type { StoredRequest } from './requestTravel.ts';
+import { findOverride, loadSchedules } from './loadSchedules.ts';
+import type { StoredRequest } from './requestSync.ts';
 import { saveOverride } from './scheduleOverrides.ts';
-import { findOverride, loadSchedules } from './schedulesOf.ts';
 
 /**
  * Applies an approved request. Overtime and offset hours need nothing here: payroll and the schedule lock read them

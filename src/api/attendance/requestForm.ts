@@ -8,7 +8,7 @@ import { knownChoice } from '../frame/fields.ts';
 import type { Body, RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { computeLeaveBalance } from './leaveBalances.ts';
-import type { StoredRequest } from './requestTravel.ts';
+import type { StoredRequest } from './requestSync.ts';
 import { readHours } from './userSchedules.ts';
 
 type Subject = Pick<StoredRequest, 'type' | 'requesterUserId' | 'targetDate'>;

@@ -15,7 +15,7 @@ import { shopTime } from '../frame/shopTime.ts';
 import { requestedUserId } from '../store/staffForm.ts';
 import { applyApprovedRequest } from './requestEffects.ts';
 import { readDetails } from './requestForm.ts';
-import { cancelledRequestSync, type StoredRequest, withPeopleSyncIds } from './requestTravel.ts';
+import { cancelledRequestSync, type StoredRequest, withPeopleSyncIds } from './requestSync.ts';
 
 /** What staff ask for: overtime, other hours, a swap, leave. Anybody may file for a co-worker. */
 export const attendanceRequests = Router();

@@ -16,7 +16,7 @@ import { belongsToAccount } from '../frame/changes.ts';
 import { requireRight } from '../frame/guards.ts';
 import { queryText, type RouteRequest } from '../frame/request.ts';
 import { Router } from '../frame/router.ts';
-import { loadSchedules } from './schedulesOf.ts';
+import { loadSchedules } from './loadSchedules.ts';
 
 /** If the shop wants it, locks the screens for staff outside their hours. */
 export const scheduleLock = Router();

@@ -11,8 +11,8 @@ import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
 import { requestedUserId } from '../store/staffForm.ts';
-import { withPersonSyncId } from '../store/staffTravel.ts';
-import { findOverride } from './schedulesOf.ts';
+import { withPersonSyncId } from '../store/staffSync.ts';
+import { findOverride } from './loadSchedules.ts';
 import { hourFields } from './userSchedules.ts';
 
 /** Working hours of one person on one day, in place of the weekly ones. */

@@ -15,8 +15,8 @@ import { requireRight } from '../frame/guards.ts';
 import { longRead } from '../frame/longRead.ts';
 import { Router } from '../frame/router.ts';
 import { intCast } from '../frame/sql.ts';
-import { withPunctuality } from './arrivals.ts';
 import { displayName, loadAssumedClockOut } from './clocking.ts';
+import { withPunctuality } from './punctuality.ts';
 import { recordBranch } from './recordBranch.ts';
 
 /** Who is on duty, and what everybody has worked in their pay period. */

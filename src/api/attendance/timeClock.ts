@@ -15,9 +15,9 @@ import { optionalText } from '../frame/fields.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
-import { loadPunctuality } from './arrivals.ts';
 import { clockIn, clockOut, displayName, findOpenRecord, refuseClosedDay, type StoredRecord } from './clocking.ts';
-import { shiftsAround } from './schedulesOf.ts';
+import { shiftsAround } from './loadSchedules.ts';
+import { loadPunctuality } from './punctuality.ts';
 
 /** The time clock reads badges on the sign-in screen, too: it knows the business, and needs nobody to be signed in. */
 export const timeClock = Router();

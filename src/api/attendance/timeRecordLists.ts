@@ -20,7 +20,7 @@ import { longRead } from '../frame/longRead.ts';
 import { queryNumber, queryText, type RouteRequest } from '../frame/request.ts';
 import { JsonText, type RouteResponse, refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
-import { withPunctuality } from './arrivals.ts';
+import { withPunctuality } from './punctuality.ts';
 import { recordBranch } from './recordBranch.ts';
 
 /** Who was here, and how long. */

@@ -15,7 +15,7 @@ import { type Body, pathId, queryNumber } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import { requestedUserId } from '../store/staffForm.ts';
-import { changedStaffSync, withPersonSyncId } from '../store/staffTravel.ts';
+import { changedStaffSync, withPersonSyncId } from '../store/staffSync.ts';
 
 /** The weekly working hours of the staff. */
 export const userSchedules = Router();

@@ -31,7 +31,7 @@ import { refusalOfWipe, wipeCatalogue } from './catalogueWipe.ts';
 import { readProductForm } from './productForm.ts';
 import { hasBarcode, readProduct, selectProducts, selectShortBarcodes } from './productRecords.ts';
 import { computeReorderSuggestions, emptiesOnHand, expiringProducts, startOfVelocityWindow } from './productReports.ts';
-import { changedProductSync, newProductSync } from './productTravel.ts';
+import { changedProductSync, newProductSync } from './productSync.ts';
 
 /** What the shop sells. */
 export const products = Router();

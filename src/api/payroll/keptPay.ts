@@ -4,7 +4,7 @@ import { earliest, latest, todayLocalDate } from '../../domain/dates.ts';
 import { computeKeptPay } from '../../domain/payroll/keptPay.ts';
 import { belongsToAccount, findRow, updateRow } from '../frame/changes.ts';
 import type { Work } from '../frame/work.ts';
-import { withPersonSyncId } from '../store/staffTravel.ts';
+import { withPersonSyncId } from '../store/staffSync.ts';
 import { loadPayRecords, loadPayRules } from './payRecords.ts';
 import { lockedPayslips } from './payrollRuns.ts';
 

@@ -20,7 +20,7 @@ import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
 import { autoPostFund } from '../register/storeFund.ts';
 import { requestedUserId } from '../store/staffForm.ts';
-import { withPersonSyncId } from '../store/staffTravel.ts';
+import { withPersonSyncId } from '../store/staffSync.ts';
 import { oneOfThese, readAmount, readName } from './adjustmentForm.ts';
 
 /** What is added to or taken from the pay of a person once. */

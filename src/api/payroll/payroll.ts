@@ -18,7 +18,7 @@ import { queryNumber, queryText, type RouteRequest } from '../frame/request.ts';
 import { type RouteResponse, refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
-import { withPersonSyncId } from '../store/staffTravel.ts';
+import { withPersonSyncId } from '../store/staffSync.ts';
 import { storeKeptPay } from './keptPay.ts';
 import { loadPayRecords } from './payRecords.ts';
 import { computePayrollReport, firstPaidDay, requestedRange } from './payrollReport.ts';

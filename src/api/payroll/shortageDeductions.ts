@@ -32,7 +32,7 @@ import { pathId, queryText } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
-import { withPersonSyncId } from '../store/staffTravel.ts';
+import { withPersonSyncId } from '../store/staffSync.ts';
 import { readNote, readPeriodAmount } from './payPeriodAdjustments.ts';
 
 /** Cash that registers were short of, and its deduction from the pay of their cashiers. */

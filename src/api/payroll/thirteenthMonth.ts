@@ -31,7 +31,7 @@ import { pathId, queryNumber, queryText, type RouteRequest } from '../frame/requ
 import { type RouteResponse, refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
-import { withPersonSyncId } from '../store/staffTravel.ts';
+import { withPersonSyncId } from '../store/staffSync.ts';
 import { compute13thMonthReport } from './thirteenthMonthReport.ts';
 
 /** The 13th month's pay: an estimate at any time, and what was paid out. */

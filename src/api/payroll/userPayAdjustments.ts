@@ -17,7 +17,7 @@ import { pathId, queryNumber } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import { requestedUserId } from '../store/staffForm.ts';
-import { withPersonSyncId } from '../store/staffTravel.ts';
+import { withPersonSyncId } from '../store/staffSync.ts';
 import { oneOfThese, readAmount, readName } from './adjustmentForm.ts';
 
 /** What is added to or taken from every pay of a person. */

@@ -32,7 +32,7 @@ import type { Work } from '../frame/work.ts';
 import { addEntry, entriesOf, newEntry, removeEntry } from '../register/entryChanges.ts';
 import { fundRecord, isOpenFund, type StoredFund } from '../register/fundRecords.ts';
 import { autoPostFund, postFund, storeFundBalance, unpostFund } from '../register/storeFund.ts';
-import { addToPaid, approvedAmount, type StoredPayment } from './paidTotal.ts';
+import { addToPaid, approvedAmount, type StoredPayment } from './paidAmount.ts';
 import { owedOf, purchaseOrderRecord, readOrder, type StoredPurchaseOrder } from './purchaseOrderRecords.ts';
 
 /** Money that goes to suppliers, from a register or the store fund. */

@@ -1,10 +1,10 @@
 import { and, eq } from 'drizzle-orm';
 import { purchaseOrdersTable as t } from '../../database/schema/index.ts';
 import { may } from '../../domain/people.ts';
-import { applyOrderEdit, cancelObstacle, isReceivedByMistake } from '../../domain/purchasing/arrivals.ts';
 import { mayChooseStatus, paymentNoteObstacle } from '../../domain/purchasing/orderState.ts';
 import { isCovered } from '../../domain/purchasing/payments.ts';
 import type { ListedOrder, PurchaseOrder, PurchaseOrderForm } from '../../domain/purchasing/purchaseOrders.ts';
+import { applyOrderEdit, cancelObstacle, isReceivedByMistake } from '../../domain/purchasing/receivedGoods.ts';
 import { BRANCH_DENIED, branchPredicate, requestedBranchScope, scopedBranchIds } from '../frame/branchScope.ts';
 import { deleteRow, findBySyncId, findRow, updateRow } from '../frame/changes.ts';
 import { knownChoice, optionalText } from '../frame/fields.ts';

@@ -2,10 +2,10 @@ import { and, inArray, sql } from 'drizzle-orm';
 import { branchesTable, productsTable as p, purchaseOrdersTable as t } from '../../database/schema/index.ts';
 import { groupedBy } from '../../domain/groups.ts';
 import { numberOrZero } from '../../domain/numbers.ts';
-import { isCostFinal, orderTotals, pricedDelivery, receivedQuantity } from '../../domain/purchasing/arrivals.ts';
 import { costShares } from '../../domain/purchasing/orderTotals.ts';
 import { nextPaymentStatus } from '../../domain/purchasing/payments.ts';
 import type { PurchaseOrderItem, ReceivedItem } from '../../domain/purchasing/purchaseOrders.ts';
+import { isCostFinal, orderTotals, pricedDelivery, receivedQuantity } from '../../domain/purchasing/receivedGoods.ts';
 import {
   blendedCost,
   type CostUpdate,
@@ -18,7 +18,7 @@ import {
 } from '../../domain/purchasing/receiving.ts';
 import { pricedCostAfter } from '../../domain/purchasing/sellingPrices.ts';
 import { branchStockOf, changeProductStock, resolveDefaultBranchId, type StockChange } from '../catalog/branchStock.ts';
-import { changedProductSync } from '../catalog/productTravel.ts';
+import { changedProductSync } from '../catalog/productSync.ts';
 import { belongsToAccount, findRow, newSyncId, updateRow } from '../frame/changes.ts';
 import { isNumeric, optionalInstant } from '../frame/fields.ts';
 import type { RouteRequest } from '../frame/request.ts';

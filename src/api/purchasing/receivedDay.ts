@@ -1,5 +1,5 @@
 import { daysUntil } from '../../domain/dates.ts';
-import { isFullyReceived, isReceivedByMistake, receivedQuantity } from '../../domain/purchasing/arrivals.ts';
+import { isFullyReceived, isReceivedByMistake, receivedQuantity } from '../../domain/purchasing/receivedGoods.ts';
 import type { Work } from '../frame/work.ts';
 import type { StoredPurchaseOrder } from './purchaseOrderRecords.ts';
 

@@ -1,9 +1,9 @@
 import { purchaseOrdersTable as t } from '../../database/schema/index.ts';
 import { may } from '../../domain/people.ts';
-import { leavesGoodsOrMoney, pricedDelivery } from '../../domain/purchasing/arrivals.ts';
 import { NOTHING_ORDERED } from '../../domain/purchasing/orderState.ts';
 import { isCovered } from '../../domain/purchasing/payments.ts';
 import type { PurchaseOrder, ReceivedItem } from '../../domain/purchasing/purchaseOrders.ts';
+import { leavesGoodsOrMoney, pricedDelivery } from '../../domain/purchasing/receivedGoods.ts';
 import type { CostUpdate, PriceUpdate } from '../../domain/purchasing/receiving.ts';
 import { updateRow } from '../frame/changes.ts';
 import { optionalText, refuseUnseen } from '../frame/fields.ts';

@@ -13,7 +13,7 @@ import type { Body } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
-import { correctDraft } from '../purchasing/paidTotal.ts';
+import { correctDraft } from '../purchasing/paidAmount.ts';
 import { addEntry, changeFund, entriesOf, newEntry, replaceEntry, SIDES, type Side } from './entryChanges.ts';
 import {
   fundRecord,

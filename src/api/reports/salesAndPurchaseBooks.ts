@@ -1,7 +1,7 @@
 import { and, asc, isNotNull, ne } from 'drizzle-orm';
 import { ordersTable as o, purchaseOrdersTable as po } from '../../database/schema/index.ts';
 import { sum } from '../../domain/numbers.ts';
-import { bookedCost } from '../../domain/purchasing/arrivals.ts';
+import { bookedCost } from '../../domain/purchasing/receivedGoods.ts';
 import type { PurchaseBook, SalesBook } from '../../domain/reports/books.ts';
 import { branchPredicate, notOpenOrder } from '../frame/branchScope.ts';
 import { belongsToAccount } from '../frame/changes.ts';

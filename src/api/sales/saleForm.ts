@@ -108,7 +108,7 @@ function whole(value: unknown): number | undefined {
 const leg = (value: unknown): number => (isNumeric(value) ? Number(value) : 0);
 
 /** Fields that `readSaleForm` and `createSale` read separately. */
-type ReadApart =
+type ReadSeparately =
   | 'total'
   | 'items'
   | 'deviceId'
@@ -141,7 +141,7 @@ const ORDER_FIELDS = {
   customerId: whole,
   customerName: asSent,
   note: asSent,
-} satisfies Record<Exclude<keyof OrderRequest, ReadApart>, FieldReader>;
+} satisfies Record<Exclude<keyof OrderRequest, ReadSeparately>, FieldReader>;
 
 const COUNTS = [
   ['quantity', 'Quantity'],

@@ -38,7 +38,7 @@ import { insertOrCorrect } from '../frame/once.ts';
 import { describeError, refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
-import { changedStaffSync } from './staffTravel.ts';
+import { changedStaffSync } from './staffSync.ts';
 
 /** The stores and warehouses of the business. */
 export const branches = Router();

@@ -20,7 +20,7 @@ import type { Work } from '../frame/work.ts';
 export const readStaffForm = (body: Body) => ({ ...readFields(body, fields), ...employment(body) });
 
 /** Fields that are read separately: by `employment`, `requestedPlaces` or the route. */
-type ReadApart =
+type ReadSeparately =
   'password' | 'employmentStatus' | 'terminatedAt' | 'branchId' | 'positionId' | 'departmentId' | 'branchScopeIds';
 
 const fields = {
@@ -46,7 +46,7 @@ const fields = {
   flexStandardDaysPerMonth: clearable((value) => hundredths(value) || undefined),
   flexMinHoursPerVisit: (value: unknown) => hundredths(value ?? 0),
   flexRoundingMinutes: (value: unknown) => knownChoice(FLEX_ROUNDING_MINUTES)(Number(value)),
-} satisfies Record<string, FieldReader> & Record<Exclude<keyof UserForm, ReadApart>, FieldReader>;
+} satisfies Record<string, FieldReader> & Record<Exclude<keyof UserForm, ReadSeparately>, FieldReader>;
 
 /** A number from 0, to two decimals. */
 function hundredths(value: unknown): number | undefined {

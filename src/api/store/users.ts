@@ -29,7 +29,7 @@ import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
 import { readStaffForm, requestedPlaces } from './staffForm.ts';
-import { changedStaffSync, newStaffSync } from './staffTravel.ts';
+import { changedStaffSync, newStaffSync } from './staffSync.ts';
 
 /** The people who work for the shop. */
 export const users = Router();

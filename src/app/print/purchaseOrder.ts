@@ -1,10 +1,10 @@
 import { formatDay } from '../../domain/dates.ts';
 import { html, type Markup } from '../../domain/html.ts';
 import { numberOrZero, sum } from '../../domain/numbers.ts';
-import { costSoFar, type ShownLine, shownLines } from '../../domain/purchasing/arrivals.ts';
 import { orderStatusLabel, paymentMethodLabel, paymentStatusLabel } from '../../domain/purchasing/labels.ts';
 import { totalOf } from '../../domain/purchasing/orderTotals.ts';
 import type { PurchaseOrder } from '../../domain/purchasing/purchaseOrders.ts';
+import { costSoFar, type ShownLine, shownLines } from '../../domain/purchasing/receivedGoods.ts';
 import { piecesPerUnit } from '../../domain/purchasing/receiving.ts';
 import { a4Document, listTable } from './list.ts';
 import {

@@ -1,5 +1,5 @@
 import { calendarAt, formatLocalDate, startOfDay } from '../dates.ts';
-import type { Punctuality } from '../payroll/arrivals.ts';
+import type { Punctuality } from '../payroll/punctuality.ts';
 
 /** A time record, from a clock-in to its clock-out. `due` and `lateBy` are only sent for people who are on duty. */
 export interface AttendanceRecord extends Partial<Punctuality> {

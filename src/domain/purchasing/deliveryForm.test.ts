@@ -1,6 +1,5 @@
 import { expect, test, vi } from 'vitest';
 import type { ProductRecord } from '../catalog/products.ts';
-import { receivedTooMany } from './arrivals.ts';
 import {
   changeDeliveryRow,
   costChanges,
@@ -12,6 +11,7 @@ import {
   setReceivedQuantity,
 } from './deliveryForm.ts';
 import type { PurchaseOrder } from './purchaseOrders.ts';
+import { receivedTooMany } from './receivedGoods.ts';
 import { markupText, priceState } from './sellingPrices.ts';
 
 const products = (details: object) =>

@@ -2,9 +2,9 @@ import type { ProductRecord } from '../catalog/products.ts';
 import { addDays, calendarAt, formatLocalDate, startOfDay, todayLocalDate } from '../dates.ts';
 import { groupedBy } from '../groups.ts';
 import { numberOrZero, sum } from '../numbers.ts';
-import { costWhenReceived, linesWithDeliveries, missingQuantity } from './arrivals.ts';
 import { costShares } from './orderTotals.ts';
 import type { PurchaseOrder, PurchaseOrderItem, ReceivedItem } from './purchaseOrders.ts';
+import { costWhenReceived, linesWithDeliveries, missingQuantity } from './receivedGoods.ts';
 import {
   deliveredUnitCost,
   orderedLines,

@@ -2,14 +2,14 @@ import { eq } from 'drizzle-orm';
 import { findRow, updateRow } from '../../api/frame/changes.ts';
 import type { Body } from '../../api/frame/request.ts';
 import type { Work } from '../../api/frame/work.ts';
-import { addToPaid, approvedAmount } from '../../api/purchasing/paidTotal.ts';
+import { addToPaid, approvedAmount } from '../../api/purchasing/paidAmount.ts';
 import { type StoredPurchaseOrder, withParsedDiscount } from '../../api/purchasing/purchaseOrderRecords.ts';
 import { receivedAfterMerge } from '../../api/purchasing/receivedDay.ts';
 import { purchaseOrderPaymentsTable, purchaseOrdersTable } from '../../database/schema/index.ts';
 import type { Arrival } from '../../database/sync/knownRows.ts';
-import { costsReceivedGoods, orderTotals } from '../../domain/purchasing/arrivals.ts';
 import { nextPaymentStatus } from '../../domain/purchasing/payments.ts';
 import { isDelivered } from '../../domain/purchasing/purchaseOrders.ts';
+import { costsReceivedGoods, orderTotals } from '../../domain/purchasing/receivedGoods.ts';
 import { type ChangeOutcome, findStoredRow, sendAgain, storeReceived } from './receivedRows.ts';
 
 // Two devices may change a purchase before they hear of each other. It is still received and paid once, and costs what

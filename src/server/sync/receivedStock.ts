@@ -27,7 +27,6 @@ import {
 import { readRecordTime } from '../../database/sync/arrivingRows.ts';
 import { type Arrival, findRowIds } from '../../database/sync/knownRows.ts';
 import { roundToStockStep } from '../../domain/catalog/stockAdjustments.ts';
-import { findRestored } from './givenRecords.ts';
 import {
   type ChangeOutcome,
   findStoredRow,
@@ -37,6 +36,7 @@ import {
   TOMBSTONED,
   wasDeleted,
 } from './receivedRows.ts';
+import { findRestored } from './restoredRecords.ts';
 
 /** Applies a stock change that a device has sent. It is idempotent: a retry with the same `opId` adds nothing. */
 export async function applyStockChange(

@@ -11,9 +11,9 @@ import { shopTime } from '../../api/frame/shopTime.ts';
 import type { Work } from '../../api/frame/work.ts';
 import { productsTable, stockTransfersTable as t } from '../../database/schema/index.ts';
 import type { Arrival } from '../../database/sync/knownRows.ts';
-import { findRestored } from './givenRecords.ts';
 import { type ChangeOutcome, findStoredRow, storeReceived } from './receivedRows.ts';
 import { addLateStockChange } from './receivedStock.ts';
+import { findRestored } from './restoredRecords.ts';
 
 type Transfer = typeof t.$inferSelect;
 

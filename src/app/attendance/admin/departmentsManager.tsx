@@ -2,8 +2,8 @@ import { type Department, type DepartmentForm, MAX_DEPARTMENT_NAME } from '../..
 import { refresh } from '../../shell/queries.ts';
 import { type Column, Field, FormDialog, Input, latestOf, useDraft } from '../../ui/index.ts';
 import { createDepartment, deleteDepartment, updateDepartment, useDepartments } from '../api.ts';
-import { EditableList, statusColumn } from './manager.tsx';
-import { InstantCheckbox } from './tickNow.tsx';
+import { EditableList, statusColumn } from './editableList.tsx';
+import { InstantCheckbox } from './instantCheckbox.tsx';
 
 export function DepartmentsManager() {
   return (

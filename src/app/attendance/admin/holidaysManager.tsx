@@ -22,8 +22,8 @@ import {
   useDraft,
 } from '../../ui/index.ts';
 import { createHoliday, deleteHoliday, updateHoliday, useHolidays } from '../api.ts';
-import { EditableList, statusColumn } from './manager.tsx';
-import { InstantCheckbox } from './tickNow.tsx';
+import { EditableList, statusColumn } from './editableList.tsx';
+import { InstantCheckbox } from './instantCheckbox.tsx';
 
 export function HolidaysManager() {
   const branches = useBranches().data ?? [];

@@ -20,8 +20,8 @@ import {
   useDraft,
 } from '../../ui/index.ts';
 import { createPosition, deletePosition, updatePosition, usePositions } from '../api.ts';
-import { EditableList, statusColumn } from './manager.tsx';
-import { InstantCheckbox } from './tickNow.tsx';
+import { EditableList, statusColumn } from './editableList.tsx';
+import { InstantCheckbox } from './instantCheckbox.tsx';
 
 export function PositionsManager() {
   return (

@@ -2,6 +2,15 @@ import { Ban } from 'lucide-react';
 import { isThisMonth } from '../../../domain/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import {
+  isAwaitingApproval,
+  isFullyPaid,
+  isMarkedPaid,
+  NOTHING_ORDERED,
+  paidTooMuch,
+  payObstacle,
+} from '../../../domain/purchasing/orderState.ts';
+import type { ListedOrder, PurchaseOrder } from '../../../domain/purchasing/purchaseOrders.ts';
+import {
   cancelObstacle,
   hasGoodsHere,
   isCostFinal,
@@ -11,16 +20,7 @@ import {
   receivedQuantity,
   receivedTooMany,
   receivedTotal,
-} from '../../../domain/purchasing/arrivals.ts';
-import {
-  isAwaitingApproval,
-  isFullyPaid,
-  isMarkedPaid,
-  NOTHING_ORDERED,
-  paidTooMuch,
-  payObstacle,
-} from '../../../domain/purchasing/orderState.ts';
-import type { ListedOrder, PurchaseOrder } from '../../../domain/purchasing/purchaseOrders.ts';
+} from '../../../domain/purchasing/receivedGoods.ts';
 import { useAuth } from '../../shell/auth.ts';
 import { refresh } from '../../shell/queries.ts';
 import { Button, type ButtonProps, ConfirmDialog, ErrorLine, useAct } from '../../ui/index.ts';

@@ -1,7 +1,6 @@
 import type { ReactNode } from 'react';
 import { formatDay } from '../../../domain/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
-import { type ShownLine, shownLines } from '../../../domain/purchasing/arrivals.ts';
 import { paymentMethodLabel, paymentStatusLabel, splitText, wholesaleText } from '../../../domain/purchasing/labels.ts';
 import {
   isAwaitingApproval,
@@ -11,6 +10,7 @@ import {
   remainingOf,
 } from '../../../domain/purchasing/orderState.ts';
 import type { PurchaseOrder } from '../../../domain/purchasing/purchaseOrders.ts';
+import { type ShownLine, shownLines } from '../../../domain/purchasing/receivedGoods.ts';
 import { cx, Loaded, look, Notice, PlainTable, Td, Text, Th } from '../../ui/index.ts';
 import { usePurchaseOrder } from '../api.ts';
 import { differenceTone } from '../tones.ts';

@@ -1,6 +1,5 @@
 import { useMemo } from 'react';
 import { formatMoney } from '../../../domain/money.ts';
-import { applyOrderEdit, hasGoodsHere } from '../../../domain/purchasing/arrivals.ts';
 import {
   BLANK_ORDER,
   type OrderDraft,
@@ -8,6 +7,7 @@ import {
   purchaseOrderToForm,
 } from '../../../domain/purchasing/orderForm.ts';
 import type { ConversionForm, PurchaseOrder } from '../../../domain/purchasing/purchaseOrders.ts';
+import { applyOrderEdit, hasGoodsHere } from '../../../domain/purchasing/receivedGoods.ts';
 import { refresh } from '../../shell/queries.ts';
 import { useRecording } from '../../shell/recording.ts';
 import {

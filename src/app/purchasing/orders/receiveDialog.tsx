@@ -3,7 +3,6 @@ import type { ProductRecord } from '../../../domain/catalog/products.ts';
 import { formatDay, formatDayAndTime } from '../../../domain/dates.ts';
 import { formatMoney, formatSignedMoney } from '../../../domain/money.ts';
 import { numberOrZero } from '../../../domain/numbers.ts';
-import { type LineWithDeliveries, linesWithDeliveries, missingQuantity } from '../../../domain/purchasing/arrivals.ts';
 import {
   changeDeliveryRow,
   costChanges,
@@ -17,6 +16,11 @@ import {
 } from '../../../domain/purchasing/deliveryForm.ts';
 import { wholesaleText } from '../../../domain/purchasing/labels.ts';
 import type { PurchaseOrder, PurchaseOrderItem, ReceivedItem } from '../../../domain/purchasing/purchaseOrders.ts';
+import {
+  type LineWithDeliveries,
+  linesWithDeliveries,
+  missingQuantity,
+} from '../../../domain/purchasing/receivedGoods.ts';
 import { netQuantity, pieceCost } from '../../../domain/purchasing/receiving.ts';
 import { coveredCost, hasCostRisen, markupText, priceState } from '../../../domain/purchasing/sellingPrices.ts';
 import { useProducts } from '../../catalog/api.ts';

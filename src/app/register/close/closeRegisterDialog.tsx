@@ -5,7 +5,7 @@ import { approvalRefusal, may, nameInitials, type Role, type Supervisor } from '
 import { closingSnapshot, type RegisterClose } from '../../../domain/register/closingSnapshot.ts';
 import type { CashFund } from '../../../domain/register/register.ts';
 import { compareCount, type DrawerCount, isCashCountMissing, tallyRegister } from '../../../domain/register/tally.ts';
-import { GivenUpSales } from '../../sales/terminal/storedToo.tsx';
+import { GivenUpSales } from '../../sales/terminal/storedAnywayNote.tsx';
 import { useAuth } from '../../shell/auth.ts';
 import { refresh } from '../../shell/queries.ts';
 import { SupervisorBox, useSignature } from '../../shell/supervisorApproval.tsx';

@@ -17,9 +17,9 @@ import {
   shrinkPicture,
   useAct,
 } from '../../ui/index.ts';
+import { AdRepair } from './adRepair.tsx';
 import { TextAd } from './ads.tsx';
 import { createAd, deleteAd, updateAd, useAds } from './api.ts';
-import { AdRepair } from './sameOnAllDevices.tsx';
 import { TextAdDialog } from './textAdDialog.tsx';
 
 declare global {

@@ -6,9 +6,9 @@ import { remainingQty } from '../../../domain/sales/refunds.ts';
 import { useSettings } from '../../store/api.ts';
 import { Badge, Button, cx, look, Notice, NotLoaded, PlainTable, Td, Th, useAct } from '../../ui/index.ts';
 import { useOrder } from '../api.ts';
+import { useOtherSeller } from './otherBranchNote.tsx';
 import { reprintOrder, reprintRefundReceipt } from './printing.ts';
 import { RefundDialog } from './refundDialog.tsx';
-import { useOtherSeller } from './soldElsewhere.tsx';
 import { VoidOrderDialog } from './voidDialog.tsx';
 
 /** The details below a sale in a list: what was sold, how it was paid, and what can still be done. */

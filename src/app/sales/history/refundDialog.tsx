@@ -18,9 +18,9 @@ import { refresh } from '../../shell/queries.ts';
 import { useSettings } from '../../store/api.ts';
 import { Button, cx, FormDialog, look, NumericInput, PlainTable, Td, Th } from '../../ui/index.ts';
 import { refundOrder } from '../api.ts';
+import { OtherBranchNote } from './otherBranchNote.tsx';
 import { printOrderRefundReceipt } from './printing.ts';
-import { useApprovalBeforeRefund } from './signOff.tsx';
-import { OtherBranchNote } from './soldElsewhere.tsx';
+import { useApprovalBeforeRefund } from './refundApproval.tsx';
 import {
   DeletedBuyerNote,
   isBuyerDeleted,
@@ -29,7 +29,7 @@ import {
   type RefundOrVoidProps,
   SUM_ROW,
   useRefundOrVoid,
-} from './takingBack.tsx';
+} from './refundOrVoid.tsx';
 
 type Method = NonNullable<RefundRequest['refundMethod']>;
 

@@ -6,16 +6,16 @@ import { refresh } from '../../shell/queries.ts';
 import { useSettings } from '../../store/api.ts';
 import { DialogMessage, Field, FormDialog, TextArea } from '../../ui/index.ts';
 import { voidOrder } from '../api.ts';
+import { OtherBranchNote } from './otherBranchNote.tsx';
 import { reprintOrder } from './printing.ts';
-import { useApprovalBeforeRefund } from './signOff.tsx';
-import { OtherBranchNote } from './soldElsewhere.tsx';
+import { useApprovalBeforeRefund } from './refundApproval.tsx';
 import {
   DeletedBuyerNote,
   MoneyBackRows,
   PointsUnchangedNote,
   type RefundOrVoidProps,
   useRefundOrVoid,
-} from './takingBack.tsx';
+} from './refundOrVoid.tsx';
 
 /** Takes a sale of today out of the books. */
 export function VoidOrderDialog({ order: latest, seller, onClose }: RefundOrVoidProps) {

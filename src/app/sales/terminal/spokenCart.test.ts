@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { PricedLine } from '../../../domain/sales/pricing.ts';
-import { changeInWords } from './spokenCart.ts';
+import { changeInWords } from './cartAnnouncements.ts';
 
 const line = (name: string, qty: number, unitPrice: number) =>
   ({ item: { name, qty, cartKey: name }, unitPrice, subtotal: qty * unitPrice }) as PricedLine;

@@ -17,7 +17,7 @@ import {
   typedQuantity,
   unknownScanText,
 } from './entry.ts';
-import { hintIfNoSearch, type SearchBoxHint } from './noSearch.ts';
+import { hintIfNoSearch, type SearchBoxHint } from './searchBoxHints.ts';
 import { changeSearch, changeTerminal, currentTerminal, isSearchHandled, markSearchHandled } from './terminal.ts';
 import { useSaleTerms } from './terms.ts';
 import type { LoadedCatalogue } from './useCatalogue.ts';

@@ -12,8 +12,8 @@ import {
   useLatest,
 } from '../../ui/index.ts';
 import { holdOrShowHeld } from './heldCarts.ts';
-import { UNITS } from './noSearch.ts';
 import type { PaymentChoice } from './payment/methods.ts';
+import { UNITS } from './searchBoxHints.ts';
 import {
   changeCart,
   changeSearch,

@@ -35,8 +35,8 @@ import { AmountField } from './amountField.tsx';
 import { completeSale, paymentObstacle } from './completeSale.ts';
 import { CreditCustomer, useDebtor } from './creditCustomer.tsx';
 import { EwalletFields, useEwalletPayment } from './ewallet.tsx';
-import { usePaymentMethodHint } from './meantOtherwise.ts';
 import { usePaymentMethods } from './methods.ts';
+import { usePaymentMethodHint } from './paymentMethodHint.ts';
 import { SplitFields } from './split.tsx';
 
 const titles = { cash: 'Cash Payment', ewallet: 'E-Wallet Payment', credit: 'Store Credit', split: 'Split Payment' };

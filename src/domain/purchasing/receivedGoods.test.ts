@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { costWhenReceived, shownLines } from './arrivals.ts';
 import type { PurchaseOrder, PurchaseOrderItem, ReceivedItem } from './purchaseOrders.ts';
+import { costWhenReceived, shownLines } from './receivedGoods.ts';
 
 const paid = { productId: 1, orderMode: 'retail', quantity: 10, unitCost: 5 } as PurchaseOrderItem;
 const free = { ...paid, quantity: 2, unitCost: 0 };

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { deductedForArrival, punctualityAt } from './arrivals.ts';
 import { clocked, type Given, hours, pay, RULES, recordsOf, weekly } from './people.fixtures.ts';
+import { deductedForArrival, punctualityAt } from './punctuality.ts';
 
 test.each([
   // Weekly hours and time records; when the last one was due, and by how many minutes it was late.

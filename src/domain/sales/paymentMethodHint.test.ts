@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { paymentMethodHint } from './meantOtherwise.ts';
+import { paymentMethodHint } from './paymentMethodHint.ts';
 
 const cash = 'For cash, choose Cash (F10).';
 const cashOrReference = `${cash} A reference number needs more digits.`;

@@ -1,6 +1,6 @@
 import { useState } from 'react';
-import { paymentMethodHint } from '../../../../domain/sales/meantOtherwise.ts';
 import type { PaymentMethod } from '../../../../domain/sales/orders.ts';
+import { paymentMethodHint } from '../../../../domain/sales/paymentMethodHint.ts';
 import type { CartTotals } from '../../../../domain/sales/pricing.ts';
 import { useIsPressedByFinger } from '../../../ui/index.ts';
 import { useTerminal } from '../terminal.ts';

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { ProductRecord } from '../../../domain/catalog/products.ts';
 import { line } from '../../../domain/sales/pricing.fixtures.ts';
 import { indexCatalogue } from './catalogue.ts';
-import { hintIfNoSearch } from './noSearch.ts';
+import { hintIfNoSearch } from './searchBoxHints.ts';
 
 const products = ['Soap', 'Pork', 'Soy Sauce 385ml', 'Kilometer Soda', 'Cola 1.5L'].map((name, at) => {
   return { id: at + 1, name, barcodes: [], retailBarcodes: [], wholesaleBarcodes: [] } as unknown as ProductRecord;

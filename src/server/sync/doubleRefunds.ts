@@ -26,8 +26,8 @@ import type { Arrival } from '../../database/sync/knownRows.ts';
 import { toCentavos } from '../../domain/money.ts';
 import { numberOrZero, withoutRoundingNoise } from '../../domain/numbers.ts';
 import { paidForReturned, type Returned, refundStatusOf, returnedBetween } from '../../domain/sales/refunds.ts';
-import { findRestored } from './givenRecords.ts';
 import { addLateStockChange } from './receivedStock.ts';
+import { findRestored } from './restoredRecords.ts';
 
 /** A refund or void as a device worked it out from what it knew, with its time by the clock of the store server. */
 export type SentReturn = Returned & {
