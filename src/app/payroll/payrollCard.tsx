@@ -137,7 +137,10 @@ export function PayrollCard() {
   );
 }
 
-/** The days of the pay period that is shown, up to its payday. Without any pay it is the month. */
+/**
+ * The days of the pay period that is shown. It ends with the payday, because the period of the first person is shorter
+ * if they have left. Without any pay it is the month.
+ */
 function daysShown(first: PayrollSums | undefined, asOf = todayLocalDate()): Days {
   if (first) return { from: first.periodStartBucket, to: first.payDateBucket };
   const [year = 0, month = 1] = asOf.split('-').map(Number);
@@ -162,7 +165,7 @@ function OpenedPaper({ paper, report, onClose }: { paper: Paper; report: Payroll
   return papers[0] && <Modal {...papers[0]} onClose={onClose} />;
 }
 
-/** The names of all positions by staff id, including former staff. */
+/** Returns a function for the name of a person's position. It also knows former staff. */
 function usePositionNames() {
   const { data: staff = [] } = useAllStaff();
   const { data: positions = [] } = usePositions();

@@ -2,7 +2,7 @@ import { PayAdjustmentsPanel } from './payAdjustmentsPanel.tsx';
 import { PayrollCard } from './payrollCard.tsx';
 import { ThirteenthMonthPanel } from './thirteenthMonthPanel.tsx';
 
-/** What people are paid, for those who oversee them. */
+/** The Payroll tab, for people who manage staff. */
 export function PayrollTab() {
   return (
     <div className="space-y-3">

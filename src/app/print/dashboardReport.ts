@@ -188,6 +188,6 @@ const codes: Readonly<Record<string, string>> = {
   ewallet: 'EWL',
   credit: 'UTG',
 } satisfies Record<PaymentPart, string>;
-/** The short code of a payment method. Unknown ones, from older sales, show their first three letters. */
+/** The short code of a payment method. Others, such as "split", show their first three letters. */
 const paymentMethodCode = (method: string): string => codes[method] ?? method.slice(0, 3).toUpperCase();
 const firstName = (name: string | null): string => (name ?? '').trim().split(/\s+/)[0]!.slice(0, 10);

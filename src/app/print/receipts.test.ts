@@ -60,7 +60,7 @@ describe('the sums of a receipt', () => {
     expect(sums(changes)).toEqual(expected);
   });
 
-  test('a sale on credit says so first and last', () => {
+  test('a sale on credit is marked at the top and at the bottom', () => {
     const credit = { payMethod: 'credit', customerName: 'Lorna', customerBalance: 1334.5 } as const;
     const lines = read(salesReceipt({ ...sale, ...credit, cashierInitials: 'AR' }));
     expect(lines.slice(2, 3)).toEqual(['UTANG / ON CREDIT']);
@@ -175,7 +175,7 @@ describe('a sales invoice', () => {
   test.each([
     ['inclusive', '100.00', '12.00'],
     ['exclusive', '112.00', '13.44'],
-  ] as const)('works %s VAT out where nobody did', (vatType, vatable, tax) => {
+  ] as const)('computes %s VAT if the sale has none', (vatType, vatable, tax) => {
     const lines = read(birInvoiceDocument({ ...sale, total: 112, vatType }, info, 'VAT'));
     expect(lines).toContain(`VATable Sales ₱${vatable}`);
     expect(lines).toContain(`VAT (12%) ₱${tax}`);
@@ -188,7 +188,7 @@ describe('a sales invoice', () => {
     expect(lines).toContain('Less: Discount -₱10.49');
   });
 
-  test('of a shop without VAT says that it is none for input tax', () => {
+  test('of a shop without VAT is marked as not valid for input tax', () => {
     const split = { payMethod: 'split', splitCashAmount: 70, splitCreditAmount: 30, customerName: 'Lorna' } as const;
     const lines = read(birInvoiceDocument({ ...sale, ...split }, info, 'NON-VAT'));
     expect(lines.join()).not.toMatch(/VATable|Not paid/);

@@ -5,8 +5,8 @@ export interface ShiftEwallet {
   /** The e-wallet accounts of the register. */
   accounts: EwalletAccount[];
   /**
-   * "none": the shop has no accounts. "closed": it has some, but none is open on this register. "unknown": the settings
-   * are still loading.
+   * "closed": the shop has accounts, but none is open on this register. "none": it has no accounts, and the register
+   * was opened without an e-wallet balance. "unknown": the settings are still loading.
    */
   state: 'open' | 'closed' | 'none' | 'unknown';
 }

@@ -36,6 +36,6 @@ export function useClockDifference(): string | undefined {
 }
 
 export function syncNow(): void {
-  // Ignore failures here: the function above shows the state.
+  // Ignore failures here, because `useEngineState` reports them.
   globalThis.__orvekOffline?.triggerSync().catch(() => {});
 }

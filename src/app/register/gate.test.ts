@@ -22,9 +22,12 @@ test.each([
   ["somebody else's", 1, null, openedBy(2, 'Ana Reyes'), false, locked, taken],
   ["their own, and somebody else's after it", 1, own, openedBy(2, 'Ana Reyes'), true, locked, taken],
   ["somebody else's without a name", 1, null, openedBy(2, ''), false, unlocked, closed],
-])('%s', (_, userId, fund, active, canTransact, lock, blockReason) => {
-  expect(registerGate(userId, fund, active)).toMatchObject({ canTransact, ...lock, blockReason });
-});
+])(
+  'only the cashier of an open register can take money: %s',
+  (_, userId, fund, active, canTransact, lock, blockReason) => {
+    expect(registerGate(userId, fund, active)).toMatchObject({ canTransact, ...lock, blockReason });
+  },
+);
 
 test('a person without a register is told whose register is open', () => {
   const lack = (active: ActiveRegisterSummary | null) =>

@@ -60,7 +60,7 @@ test.each([
   ['{"a":1}', 'application/problem+json', { a: 1 }],
   [null, undefined, null],
   ['%PDF', 'application/pdf', expect.any(Blob)],
-])('an answer of %j as %s', async (body, type, parsed) => {
+])('the body %j of type %s is parsed', async (body, type, parsed) => {
   answerWith(body, { type });
   expect(await get('/api/x')).toEqual(parsed);
 });
@@ -79,7 +79,7 @@ test.each([
   ['{broken', 'application/json', '{broken'],
   [`  ${'x'.repeat(1000)}`, 'text/html', `${'x'.repeat(299)}…`],
   [null, undefined, undefined],
-])('a refusal with %.40s', async (body, type, reason) => {
+])('a refusal is thrown as an ApiError with its reason (%#)', async (body, type, reason) => {
   answerWith(body, { type, status: 409, statusText: 'Conflict' });
   const error = await get('/api/x').catch((refusal: unknown) => refusal);
   expect(error).toBeInstanceOf(ApiError);

@@ -2,7 +2,7 @@ import { type Screen, screens } from '../screens.ts';
 import { useAccount } from './account.ts';
 import { useAuth } from './auth.ts';
 
-/** The account of the people who run the server. */
+/** The account of the people who run the service. */
 const OPERATOR_ACCOUNT = 1;
 
 /** The screens in the menu of the signed-in person. */

@@ -5,7 +5,7 @@ import type { Resource } from './resources.ts';
 
 /**
  * Records the entry of a dialog idempotently: `await record((id) => adjustCashFund(…, { id, … }))`. After a lost answer
- * nobody knows whether the entry was stored. Then `isOpenFund` is true, and the dialog must not change the typed values. If
+ * nobody knows whether the entry was stored. Then `isOpen` is true, and the dialog must not change the typed values. If
  * somebody closes the dialog and types the same again, `api.ts` keeps it from being stored twice. The given resources
  * are refreshed each time.
  */

@@ -58,8 +58,8 @@ export const look = {
   period: 'aria-pressed:bg-accent! aria-pressed:font-semibold aria-pressed:text-on-accent!',
   tabs: 'scroll-quiet flex gap-6 border-b border-line',
   tab: '-mb-px -outline-offset-2 inline-flex h-11 shrink-0 items-center gap-2 border-b-2 border-transparent text-sm font-medium whitespace-nowrap text-ink-2 hover:text-ink aria-selected:border-accent-strong aria-selected:text-ink',
-  // Tabs that stay in view while the page scrolls, together with the head above them. On the phone only the tabs stay,
-  // because the head would take half of the window.
+  // Tabs that stay in view while the page scrolls: in windows over 1200 px together with the head above them, on the
+  // phone alone. In between they scroll away, because tabs and head would take half of the window.
   tabsHead:
     'phone:contents wide:three:sticky wide:top-0 wide:z-20 wide:-mx-4 wide:-mt-4 wide:space-y-1 wide:border-b wide:border-line wide:bg-page wide:px-4 wide:pt-3',
   tabsStay:

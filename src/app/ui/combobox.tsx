@@ -6,7 +6,7 @@ type Key = string | number;
  * Connects a search field with the list below it. The focus stays in the field while the highlight moves, and screen
  * readers read the row that Enter will choose.
  *
- *     const { field, list, option } = useCombobox({ isOpenFund: found.length > 0, highlighted: found[at]?.id });
+ *     const { field, list, option } = useCombobox({ isOpen: found.length > 0, highlighted: found[at]?.id });
  *     <Input {...field} … />
  *     <div {...list} aria-label="Customers found">
  *       {found.map(({ id, name }) => <button key={id} {...option(id)} className={look.pick} …>{name}</button>)}

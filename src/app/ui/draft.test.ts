@@ -65,14 +65,14 @@ test.each<[string, Partial<Fields>, Partial<Fields>, object]>([
 test('a form shows what others have saved, and never changes what somebody is typing', () => {
   let typed = typedOver(opened, {}, { price: '55', barcodes: 'A\nB\nC' });
   const latest = { ...opened, name: 'Red rice', price: '60', barcodes: 'A\nB\nD' };
-  // On the way to 500 stands what was there at first.
+  // Somebody types 500: on the way the field has 50 again, its first value.
   for (const change of [{ price: '50' }, { barcodes: 'A\nB\nC2' }]) typed = typedOver(latest, typed, change);
   expect(laidOver(latest, typed)).toEqual({ ...latest, price: '50', barcodes: 'A\nB\nC2' });
   expect(changesToSend(latest, typed, sent)).toEqual({ price: 50, barcodes: ['A', 'B', 'C2', 'D'] });
   expect(typedOver(latest, typed, { price: '60', barcodes: latest.barcodes })).toEqual({});
 });
 
-test('a record is shown as it is now, also when its list has not come yet or no longer has it', () => {
+test('latestOf returns the record from the list, or the opened one if the list lacks it', () => {
   const [old, current] = [
     { id: 1, name: 'old' },
     { id: 1, name: 'new' },

@@ -55,8 +55,8 @@ export function useDraft<Values extends object>(
 }
 
 /**
- * The present state of an opened record, from the list that the screen keeps up to date. Without it there, the record
- * as opened.
+ * The present state of an opened record, from the list that the screen keeps up to date. If the
+ * list lacks it, the record as opened.
  */
 export function latestOf<Row extends { id: number }>(opened: Row, list: readonly Row[] | undefined): Row;
 export function latestOf<Row extends { id: number }>(

@@ -55,7 +55,8 @@ export function keepFocus() {
       const held = hold.element;
       if (held && !held.isConnected) {
         passOn(hold, changes);
-        // This dialog replaced another one, as a form replaces its loading view. Return the focus to what opened the first.
+        // This dialog replaced another one, as a form replaces its loading view. Return the focus to what opened the
+        // first.
         if (held.closest('.modal-overlay')) hold.element ??= below?.element;
       }
       if (hold !== current) below = hold;
@@ -72,8 +73,8 @@ export function keepFocus() {
 }
 
 /**
- * Scrolls to the element that the Tab key reaches. Browsers don't scroll to a button if a few pixels of it are visible, or
- * in a dialog from the last button back to the first field.
+ * Scrolls to the element that the Tab key reaches. Browsers don't scroll to a button if a few pixels of it are visible,
+ * or in a dialog from the last button back to the first field.
  */
 function bringIntoSight(target: EventTarget | null) {
   const isReached = target instanceof Element && target.matches('button:focus-visible, [role="dialog"] :focus-visible');

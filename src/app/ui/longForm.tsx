@@ -306,7 +306,7 @@ function useIndex(page: { current: HTMLElement | null }) {
 /** Scrolls an index that is longer than the window, so that the `current` entry and its neighbours are visible. */
 function useEntryInView(current: string) {
   const column = useRef<HTMLElement>(null);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another card is read
+  // biome-ignore lint/correctness/useExhaustiveDependencies: scroll again when another card is in view
   useEffect(() => {
     const entry = column.current?.querySelector('[aria-current]')?.getBoundingClientRect();
     const box = column.current?.getBoundingClientRect();

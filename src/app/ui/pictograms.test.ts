@@ -7,13 +7,13 @@ const texts = readdirSync(sources, { encoding: 'utf8', recursive: true })
   .filter((name) => /\.tsx?$/.test(name) && !name.includes('.test.'))
   .map((name) => readFileSync(new URL(name, sources), 'utf8'));
 
-// For a new pictogram the font is cut anew, from Noto Emoji (SIL Open Font License). On Debian:
+// If this fails for a new emoji, make the font again from Noto Emoji (SIL Open Font License). On Debian:
 //
 //     sudo apt install fonttools python3-brotli
 //     npm pack @fontsource/noto-emoji && tar xf fontsource-noto-emoji-*.tgz
 //     pyftsubset package/files/noto-emoji-emoji-400-normal.woff2 --flavor=woff2 --name-IDs='*' \
 //       --text-file=<(grep -rIhoP '[^\x00-\xFF]' src) --output-file=src/app/fonts/pictograms.woff2
-test('the font has every pictogram of the shop', async () => {
+test('the font has every emoji in the source code', async () => {
   const signs = [...new Set(texts.join().match(/(?![\0-\xFF])\p{Emoji}/gu))];
   const font = readFileSync(new URL('../fonts/pictograms.woff2', import.meta.url), 'base64');
   const browser = await chromium.launch({ executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium' });
@@ -29,7 +29,7 @@ test('the font has every pictogram of the shop', async () => {
         return pen.canvas.toDataURL();
       };
       const box = draw('\uE000', 'Pictograms');
-      // Else another font draws it, or none.
+      // An emoji is missing if it looks like the box for unknown characters, or as in the default font.
       return signs.filter((sign) => [box, draw(sign, 'sans-serif')].includes(draw(sign, 'Pictograms')));
     },
     { signs, font },

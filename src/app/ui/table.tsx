@@ -148,7 +148,7 @@ export function Table<Row>({
     getScrollElement: () => (isPhone ? scrollerOf(box.current) : box.current),
     estimateSize: () => (isStacked ? phoneHeight : tall || wraps ? TALL_ROW_HEIGHT : rowHeight),
     measureElement: heightWithDetails,
-    // Identifies rows with different heights. Without these it would only read thousands of rows at each search.
+    // Keys keep the measured heights with their rows. If all rows have the same height, they would only cost time.
     getItemKey: differ ? keyOf : undefined,
     overscan: 8,
     scrollMargin: above,

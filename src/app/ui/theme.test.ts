@@ -25,7 +25,7 @@ test.each([
   expect(readInitialTheme()).toBe(theme);
 });
 
-test('preferences survive what can not be read or written', async () => {
+test('a preference that cannot be read or stored causes no error', async () => {
   const warning = vi.spyOn(console, 'warn').mockImplementation(() => {});
   keeping({ broken: 'no JSON' });
   localStoreSet('layout', { tiles: true });

@@ -3,7 +3,7 @@ import { useLatest } from './latest.ts';
 import { MIN_PAUSE_BEFORE_SCAN_MS } from './scans.ts';
 
 /**
- * Calls `tell` when somebody who types into a date or a list pauses, and with `isSearchHandled` when they press Enter or leave
+ * Calls `tell` when somebody who types into a date or a list pauses, and with `isDone` when they press Enter or leave
  * the field. The field's owner gets no value before, because a scanner may be typing: `watchScans` removes its text at
  * the end.
  */

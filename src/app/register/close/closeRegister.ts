@@ -21,8 +21,8 @@ export async function endShift(shift: Shift, close: RegisterClose, print: boolea
 }
 
 /**
- * Closes a register, unless the expected money has changed since the count. Then the dialog stays open and shows the
- * new figures.
+ * Closes a register, unless any of its totals has changed since the count. Then the dialog stays open and shows the new
+ * figures.
  */
 export async function closeAsCounted(
   counted: Shift,

@@ -5,8 +5,8 @@ const desktop = { width: 1366, height: 768 };
 const button = (top: number, left: number) => ({ top, bottom: top + 40, left });
 
 test.each([
-  ['below what stands high', button(100, 300), desktop, 0, { top: 158, left: 300 }],
-  ['above what stands low', button(578, 300), desktop, 0, { top: 340, left: 300 }],
+  ['below an element near the top', button(100, 300), desktop, 0, { top: 158, left: 300 }],
+  ['above an element near the bottom', button(578, 300), desktop, 0, { top: 340, left: 300 }],
   ['inside the window beside a long list', { top: 90, bottom: 760, left: 4 }, desktop, 0, { top: 16, left: 16 }],
   ['left of the right edge', button(100, 1300), desktop, 0, { top: 158, left: 1030 }],
   ['above, when its own text is too long to go below', button(480, 300), desktop, 300, { top: 162, left: 300 }],

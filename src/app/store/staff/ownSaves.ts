@@ -5,7 +5,7 @@ import { useAct } from '../../ui/index.ts';
 
 // Schedules and pay adjustments are part of the staff editor, but have their own Save buttons.
 
-/** Runs the actions of such a list, and refreshes the list even after a refusal. */
+/** Runs the actions of a list in the staff editor, and refreshes the list even after a refusal. */
 export function useOwnSaves(resource: Resource) {
   const { isBusy, error, act } = useAct();
   return {

@@ -152,7 +152,7 @@ function PayAdjustmentRow({
           className="w-auto! min-w-0 flex-1 phone:basis-full"
           value={name}
           onChange={(name) => draft.set({ name })}
-          // The real name takes the place of the word that stands there at first.
+          // Select the default name of a custom item, so that the typed one replaces it.
           onFocus={({ currentTarget }) => currentTarget.value === CUSTOM.name && currentTarget.select()}
         />
         <Select
