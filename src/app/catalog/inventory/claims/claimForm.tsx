@@ -10,7 +10,7 @@ import { useBranchToChange } from '../../stockPlace.ts';
 type Claim = Pick<SupplierReturnForm, 'type' | 'reason' | 'quantity'> & { notes: string };
 
 /**
- * The draft of a claim. Sending it is idempotent; while `isOpenFund`, nobody knows whether it has arrived. The quantity
+ * The draft of a claim. Sending it is idempotent; while `isOpen`, nobody knows whether it has arrived. The quantity
  * begins with the whole stock, or with 1 if the page shows the stock of all branches, because the goods leave only one
  * of them.
  */
