@@ -49,7 +49,7 @@ async function importProducts(page: Page): Promise<number> {
   return performance.now() - start;
 }
 
-/** Sends as many products from a page without the app. */
+/** Sends the same number of products from a page without the app, to compare the import with. */
 async function sendProducts(page: Page): Promise<number> {
   await page.goto('/orvek-icon.png');
   return page.evaluate(async (rows) => {

@@ -191,7 +191,7 @@ test('nobody pays for an expense that was typed wrong and corrected after the cl
   await shortage.getByText('The shortage is now ₱0.00.').waitFor();
 });
 
-test('a shortage shows which cash sales were refunded or voided after the close', async () => {
+test('a shortage says how much of the cash sales was refunded or voided after the close', async () => {
   const { shop } = open;
   const owner = await shop.signedIn();
   const ewalletAccounts = [{ id: 'counter', label: 'Counter', provider: 'GCash' }];

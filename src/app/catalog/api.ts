@@ -43,7 +43,7 @@ export interface ProductFilter {
   branchId?: number;
 }
 
-/** Without a filter every product of the shop, inactive ones included. */
+/** The products that match the filter. Without one, all products of the shop, even inactive ones. */
 export function useProducts(filter: ProductFilter = {}) {
   const isWriting = useIsMutating({ mutationKey: MANY_PRODUCTS }) > 0;
   return useQuery({ queryKey: ['products', filter], queryFn: () => listProducts(filter), enabled: !isWriting });
@@ -94,7 +94,7 @@ export const useCategories = () => useQuery({ queryKey: ['categories'], queryFn:
 export const usePromotionList = () => useQuery({ queryKey: ['promotions'], queryFn: listPromotions });
 export const useSuppliers = () => useQuery({ queryKey: ['suppliers'], queryFn: listSuppliers });
 
-/** What runs out before more of it can come, the most urgent first. */
+/** The products to order now, because they would run out before a delivery. The most urgent come first. */
 export const useReorderSuggestions = (isWanted: boolean) =>
   useQuery({
     queryKey: ['reorderSuggestions'],
@@ -243,7 +243,7 @@ export const createProduct = (form: Partial<ProductForm & New> & Pick<ProductFor
 export const updateProduct = (id: number, form: Partial<ProductForm> & AtBranch & { shownStock: number }) =>
   put<ProductRecord>(`/api/products/${id}`, form);
 export const deleteProduct = (id: number) => remove(`/api/products/${id}`);
-/** All products, categories, suppliers and promotions. */
+/** Deletes all products, categories, suppliers and promotions. */
 export const deleteCatalogue = (authority: WipeAuthority) => remove('/api/products/all', authority);
 
 export const listCategories = () => get<Category[]>('/api/categories');
@@ -261,7 +261,7 @@ export const createPromotion = (form: PromotionForm) => post<Promotion>('/api/pr
 export const updatePromotion = (id: number, form: PromotionForm) => put<Promotion>(`/api/promotions/${id}`, form);
 export const deletePromotion = (id: number) => remove(`/api/promotions/${id}`);
 
-/** The last 200 counts of the shelves, the newest first. */
+/** The last 200 stock takes, the newest first. */
 export const useStockTakes = (status?: StockTakeSession['status']) =>
   useHistory<ListedStockTake>(`/api/stock-take-sessions${query({ status, counts: 'total' })}`, {
     queryKey: ['stockTakeSessions', status],
@@ -300,7 +300,7 @@ export async function updateCachedStockTake(saved: StockTakeSession, { removed }
   if (isReading) void refresh('stockTakeSession');
 }
 
-/** The last 200 of a status, the newest first. */
+/** The last 200 transfers of a status, the newest first. */
 export const useStockTransfers = (status?: TransferStatus) =>
   useQuery({
     queryKey: ['stockTransfers', status],

@@ -7,7 +7,7 @@ import { Button, Dialog, isEndOfBarcodeScan, Key, Loading, NotLoaded, SearchFiel
 import { useProducts } from './api.ts';
 import { useStockLabel } from './stockPlace.ts';
 
-/** What something costs, looked up over any screen. */
+/** Looks up the price of a product, on top of any screen. */
 export default function CheckPriceModal({ onClose }: { onClose: () => void }) {
   const { data, error, refetch } = useProducts();
   const failure = error && <NotLoaded title="Couldn't load the products" error={error} again={refetch} />;

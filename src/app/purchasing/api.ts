@@ -82,7 +82,7 @@ export const approvePurchaseOrderReceive = ({ id, pendingReceiveAt: submittedAt 
 export const rejectPurchaseOrderReceive = ({ id, pendingReceiveAt: submittedAt }: PurchaseOrder, reason: string) =>
   post<PurchaseOrder>(`${ORDERS}/${id}/reject-receive`, { submittedAt, reason });
 
-/** The newest first. */
+/** The payments for an order, the newest first. */
 export const usePurchaseOrderPayments = (id: number) =>
   useQuery({
     queryKey: ['poPayments', id],

@@ -7,7 +7,7 @@ interface NewChoice {
   create: (name: string, syncId: string) => Promise<{ id: number }>;
 }
 
-/** A category or supplier of the list; one that is missing is made on the spot. */
+/** Chooses a category or supplier from the list, or creates a new one on the spot. */
 export function ChooseOrCreate({
   label,
   choices,

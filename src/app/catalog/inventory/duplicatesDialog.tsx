@@ -12,7 +12,7 @@ import { refresh } from '../../shell/queries.ts';
 import { Badge, Button, ConfirmDialog, cx, Dialog, look, refusalMessage } from '../../ui/index.ts';
 import { deleteProduct, writeManyProducts } from '../api.ts';
 
-/** Imports and devices without a connection easily make a product twice. One copy of each name is kept. */
+/** Deletes duplicate products, which imports and offline devices easily create. One of each name is kept. */
 export function DuplicateProductsDialog({
   products,
   onClose,

@@ -8,7 +8,7 @@ import { useCategories, useSuppliers } from '../api.ts';
 export type ListFilter = Omit<InventoryFilter, 'text'>;
 export const NO_FILTER: ListFilter = { stock: 'all' };
 
-/** Not drawn again while somebody types into the search field. */
+/** The filters of the product list. Memoized, so that typing into the search field doesn't redraw them. */
 export const Filters = memo(function Filters({
   filter,
   onChange,

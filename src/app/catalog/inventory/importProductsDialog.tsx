@@ -27,7 +27,7 @@ export function ImportProductsDialog({
   const [result, setResult] = useState<ImportResult>();
   const [error, setError] = useState('');
   const running = useRef<AbortController>(undefined);
-  // Nobody would see how it ends.
+  // Stops the import when the dialog closes, because nobody would see how it ends.
   useEffect(() => () => running.current?.abort(), []);
 
   const { rows = [] } = file ?? {};

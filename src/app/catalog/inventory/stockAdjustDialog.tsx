@@ -9,7 +9,7 @@ import { useShelf } from '../stockPlace.ts';
 
 const MAX_NOTE = 200;
 
-/** Stock that moves without a sale or a delivery, and why. */
+/** Changes the stock without a sale or a delivery, for a reason that the person chooses. */
 export function StockAdjustDialog({
   product,
   branchId: shownBranchId,

@@ -232,6 +232,6 @@ const signOf = (variance?: number): Sign =>
 const inks = { none: 'text-ink-3', same: 'text-good', more: 'text-amber', less: 'text-danger' };
 const borders = { none: '', same: 'border-good!', more: 'border-amber!', less: 'border-danger!' };
 
-/** "+12", "−8", "—" */
+/** A difference with its sign: "+12", "−8", or "—" if there is no count. */
 export const formatVariance = (variance?: number): string =>
   variance === undefined ? '—' : variance > 0 ? `+${variance}` : stockText(variance);

@@ -179,7 +179,7 @@ export function useSessionCounts(session: StockTakeSession): SessionCounts {
   return counts;
 }
 
-/** Draws again after every change of any count. */
+/** Redraws its component after every change of any count. */
 export const useCountsVersion = (counts: SessionCounts) => useSyncExternalStore(counts.subscribe, () => counts.version);
 
 /** The counted products, compared with the system's stock. Deferred, so that typing stays fast. */

@@ -9,7 +9,7 @@ interface StepProps {
   onClose: () => void;
 }
 
-/** Without a reason it asks once more. */
+/** Rejects a transfer. Without a reason, it asks for a second confirmation. */
 export function RejectTransfer({ transfer: { id }, onClose }: StepProps) {
   const [reason, setReason] = useState('');
   const [isAsked, setAsked] = useState(false);

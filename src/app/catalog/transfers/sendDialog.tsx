@@ -12,7 +12,7 @@ import { STOCK_RESOURCES, sendTransfer } from '../api.ts';
 import { PlannedFacts, Route, toastDeletedProducts, withProductErrors } from './transferParts.tsx';
 import { TransporterFields } from './transporterFields.tsx';
 
-/** The goods leave the source branch. */
+/** Sends a transfer: its goods leave the source branch. */
 export function SendTransferModal({ transfer, onClose }: { transfer: StockTransfer; onClose: () => void }) {
   const { id, items, assignedDispatcherName, plannedTransferDate } = transfer;
   const [transporter, setTransporter] = useState({

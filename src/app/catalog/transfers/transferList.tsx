@@ -9,7 +9,7 @@ import { formatTransferTime, Route, StatusBadge } from './transferParts.tsx';
 
 type ActionsOf = (transfer: StockTransfer) => ReactNode;
 
-/** The newest first. */
+/** The list of transfers, the newest first. */
 export function TransferList({ transfers, actions }: { transfers: StockTransfer[]; actions: ActionsOf }) {
   // Transfers that were proposed on a phone have long numbers.
   const digits = String(Math.max(0, ...transfers.map(({ id }) => id))).length;

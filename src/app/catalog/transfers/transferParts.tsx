@@ -5,7 +5,7 @@ import { ApiError } from '../../shell/api.ts';
 import { useBranches } from '../../store/api.ts';
 import { Badge, Facts, Text, type Tone, toast } from '../../ui/index.ts';
 
-/** "🏪 Poblacion", "📦 Warehouse" */
+/** The name of a branch with its pictogram: "🏪 Poblacion", "📦 Warehouse". */
 export const branchName = ({ name, isWarehouse }: Branch): string => `${isWarehouse ? '📦' : '🏪'} ${name}`;
 
 /** Names a branch by its id, closed ones too. */
@@ -17,7 +17,7 @@ export function useTransferBranchLabel(): (branchId: number) => string {
   };
 }
 
-/** Breaks after the arrow before it breaks inside a name. */
+/** The two branches of a transfer. If they need two lines, the break is after the arrow and not inside a name. */
 export function Route({ transfer: { fromBranchId, toBranchId } }: { transfer: StockTransfer }) {
   const labelOf = useTransferBranchLabel();
   return (

@@ -8,7 +8,7 @@ import { useSettings } from '../../store/api.ts';
 import { Field, FormDialog, Input, MoneyField, useDraft } from '../../ui/index.ts';
 import { ExpenseCategorySelect } from './payableExpenseDialog.tsx';
 
-/** Corrects what a cashier has written down. */
+/** Corrects an expense that a cashier has recorded. */
 export function EditExpenseDialog({ expense, onClose }: { expense: RegisterExpenseRow; onClose: () => void }) {
   const { data: settings } = useSettings();
   const draft = useDraft(fieldsOf(expense));

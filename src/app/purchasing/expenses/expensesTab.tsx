@@ -170,7 +170,10 @@ function About({ expense }: { expense: RegisterExpenseRow }) {
   );
 }
 
-/** Only for cash expenses. An admin corrects e-wallet expenses on the Dashboard. */
+/**
+ * The buttons of a cash expense. E-wallet expenses have none: an admin corrects them on the Dashboard, or in the
+ * payment history of the purchase that they paid for.
+ */
 function Actions({ expense }: { expense: RegisterExpenseRow }) {
   const { may } = useAuth();
   const open = useOpenDialog();

@@ -27,7 +27,7 @@ export function PayableExpenseDialog({ expense, onClose }: { expense?: PurchaseO
 
   async function send(syncId: string) {
     if (!expense) return createPayableExpense({ ...formOf(draft.values), syncId });
-    // The route wants all of it.
+    // Read the expense again, because the route needs all its fields.
     return updatePayableExpense(expense.id, formOf(draft.over(fieldsOf(await readPurchaseOrder(expense.id)))));
   }
 

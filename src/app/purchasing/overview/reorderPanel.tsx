@@ -29,7 +29,7 @@ import { OrderDialog } from '../orders/orderDialog.tsx';
 /** Whether the suggestions are open at first. On small screens they would push the orders out of sight. */
 export const startsOpen = () => !isPhoneLayout() && !matchMedia('(max-height: 600px)').matches;
 
-/** What to buy again, and from whom. */
+/** The products to buy again, by supplier. */
 export function ReorderSuggestionsPanel({ suggestions }: { suggestions: readonly ReorderSuggestion[] }) {
   const { may } = useAuth();
   const [isOpen, setOpen] = useState(startsOpen);

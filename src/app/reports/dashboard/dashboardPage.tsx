@@ -30,7 +30,7 @@ import { CashShortages, filteredShortages, type ShortageFilter } from './shortag
 import { DASHBOARD_TOUR_STEPS } from './tour.ts';
 import { Transactions } from './transactions.tsx';
 
-/** For admins, and for managers of several branches. */
+/** The dashboard, for admins and for managers of several branches. */
 export default function DashboardPage() {
   const { user, may } = useAuth();
   if (!user) return null;

@@ -16,7 +16,7 @@ import { EmptyCell, ListSection, SectionChoice, SectionSearch, type SectionState
 import { printReport } from '../printReport.ts';
 import { METHOD_OPTIONS, useTransactionList } from '../transactionList.ts';
 
-/** Every sale of the period. */
+/** The sales of the period, with filters. */
 export function Transactions({
   section,
   period,

@@ -73,7 +73,7 @@ function AdSlide({ ad, onEnd }: { ad: Slide; onEnd: () => void }) {
         src={ad.imageData}
         className="size-full object-contain"
         onEnded={onEnd}
-        // One that can't be played would stay for good.
+        // Go on to the next ad, because a video that can't be played would never end.
         onError={onEnd}
         onTimeUpdate={({ currentTarget }) => currentTarget.currentTime > LONGEST_VIDEO_S && onEnd()}
       />
@@ -86,7 +86,7 @@ export type TextAdLines = Partial<
   Pick<CustomerDisplayAd, 'textEyebrow' | 'textHeadline1' | 'textHeadline2' | 'textSubtext'>
 >;
 
-/** One gradient and white letters in every shop. `small` fits the letters to the box instead of the window. */
+/** An ad without a picture: white letters on a gradient. `small` fits the letters to the box instead of the window. */
 export function TextAd({ ad, small }: { ad: TextAdLines; small?: boolean }) {
   const size = (share: number, least: number, most: number): CSSProperties => ({
     fontSize: small ? `max(12px, ${share * 2}cqw)` : `clamp(${least}px, ${share}vw, ${most}px)`,

@@ -28,7 +28,7 @@ declare global {
   }
 }
 
-/** What the second screen shows beside the cart. */
+/** The settings for the ads that the customer display shows beside the cart. */
 export function CustomerDisplayAdsCard() {
   const ads = useAds();
   const [editing, setEditing] = useState<{ ad?: CustomerDisplayAd }>();

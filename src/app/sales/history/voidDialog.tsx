@@ -17,7 +17,7 @@ import {
   useRefundOrVoid,
 } from './refundOrVoid.tsx';
 
-/** Takes a sale of today out of the books. */
+/** Voids a sale of today. */
 export function VoidOrderDialog({ order: latest, seller, onClose }: RefundOrVoidProps) {
   const { data: settings } = useSettings();
   const signOff = useApprovalBeforeRefund('void', settings?.requireApprovalForVoid);

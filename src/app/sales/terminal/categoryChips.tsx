@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { useCategories } from '../../catalog/api.ts';
 import { Chip, cx } from '../../ui/index.ts';
 
-/** One line of categories. Those beyond its edges are reached with the wheel too, and the edge fades where there are more. */
+/** The categories in one line. The mouse wheel scrolls it, too, and an edge fades if there are more behind it. */
 export function CategoryChips({ chosen, onChange }: { chosen?: number; onChange: (categoryId?: number) => void }) {
   const { data: categories = [] } = useCategories();
   const row = useRef<HTMLDivElement>(null);

@@ -76,7 +76,7 @@ export function holdCart() {
   toast(`Cart held as ${label} — press F5 or use Held button to recall`);
 }
 
-/** A cart from another till waits until somebody here asks for it. */
+/** Holds a cart from another till until somebody recalls it here. */
 export function holdSentCart({ id: transferId, items, discountPct: discPct }: CartTransfer, label: string) {
   const id = `transfer-${transferId}`;
   if (held.carts.some((each) => each.id === id)) return;

@@ -162,7 +162,7 @@ function Remove({ title, className, onClick }: { title: string; className?: stri
   );
 }
 
-/** Reminds the cashier while there is still somebody to ask. */
+/** Reminds the cashier to attach a customer, as long as the sale has none who collects its points. */
 export function LoyaltyTip() {
   const isOn = useIsLoyaltyOn();
   const isWanted = useTerminal(

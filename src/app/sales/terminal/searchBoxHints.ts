@@ -6,8 +6,8 @@ export interface SearchBoxHint {
   /** The message. Undefined if nothing is lost. */
   says?: string;
   /**
-   * The refusal sound, for a number that the cashier still has to type elsewhere. A text that is only lost makes no sound: a
-   * cashier who doesn't look would think that the scan did not count, and scan again.
+   * Whether the refusal sound plays. It does for a number that the cashier still has to type elsewhere, but not for a
+   * text that is only lost: a cashier who doesn't look would think that the scan has failed, and scan again.
    */
   isHeard?: boolean;
   /** It may be the beginning of a name: it stays, with the products that it finds. */
@@ -27,7 +27,7 @@ interface Till {
   catalogue: Pick<Catalogue, 'find' | 'scan'>;
 }
 
-/** People type them behind a number out of habit. */
+/** Units that people type after a number out of habit. */
 export const UNITS: readonly string[] = ['k', 'kg', 'kgs', 'kilo', 'kilos', 'g', 'pc', 'pcs'];
 
 /**

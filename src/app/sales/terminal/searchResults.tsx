@@ -34,7 +34,7 @@ export function useDebouncedSearch(): string {
   return search && drawn;
 }
 
-/** Hangs from the search box as long as there is something in it. */
+/** The list of found products below the search box. */
 export function SearchResults({ search, found, combobox, loaded, choose }: SearchResultsProps) {
   return (
     <div className="absolute inset-x-0 top-full z-30 mt-1 wide:min-w-112 overflow-hidden rounded-lg border border-line bg-surface shadow-floating phone:-right-24">

@@ -37,7 +37,7 @@ import { useSellViewMode } from './viewMode.ts';
 /** The counter: products in, money for them. Everybody who signs in starts here. */
 export function SellPage() {
   const { user, may } = useAuth();
-  // Their work is to look after branches.
+  // People who only oversee branches have no till, so they start on the dashboard.
   if (!may('useTill') && may('seeBooks')) return <Redirect to="/dashboard" replace />;
   return !user || maySell(user) ? <SellTerminal /> : <TillLocked />;
 }
@@ -127,7 +127,10 @@ function SellTerminal() {
   );
 }
 
-/** Back from another window, the next key searches. A phone would cover the cart with its keyboard. */
+/**
+ * Focuses the search box when somebody returns from another window, so that the next key searches. Off on a phone,
+ * whose keyboard would cover the cart.
+ */
 function useSearchOnReturn(searchBox: RefObject<HTMLInputElement | null>, on: boolean) {
   useEffect(() => {
     if (!on) return;

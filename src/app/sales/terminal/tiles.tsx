@@ -52,7 +52,7 @@ const GAP = 8;
 const TEXT_HEIGHT = 72;
 const THIRD_LINE = 18;
 
-/** Only the rows in sight exist. */
+/** Virtualized: only the rows in view are drawn. */
 function TileGrid({
   products,
   priceMode,

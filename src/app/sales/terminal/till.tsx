@@ -165,7 +165,7 @@ export function PaymentMethods({ methods, narrow }: { methods: readonly PaymentC
   );
 }
 
-/** The amount on it is what the customer pays. */
+/** The button that opens the payment. It shows the amount due. */
 export function ChargeButton({
   totals,
   short,

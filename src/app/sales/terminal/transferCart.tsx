@@ -8,7 +8,7 @@ import { Field, FormDialog, Input, Select } from '../../ui/index.ts';
 import { createCartTransfer } from '../api.ts';
 import { startNewSale, useTerminal } from './terminal.ts';
 
-/** Hands the sale at hand to the cashier at another till. */
+/** Sends the current cart to another till. */
 export default function TransferCartDialog({ onClose }: { onClose: () => void }) {
   const deviceId = getDeviceId();
   const { cart, orderDiscPct } = useTerminal((terminal) => terminal);

@@ -181,7 +181,7 @@ function addToSale(
   changeTerminal({ cart: changed, selected: cartKey });
   // The search stays while tiles are tapped, but its product is found. A "3*" is not used up, because a tile adds one.
   if (!search.includes('*')) markSearchHandled(search);
-  // Under a camera that goes on scanning nobody types.
+  // Nobody types a weight while the camera goes on scanning.
   const isWeighed = product.allowFraction && quantity === undefined && !scan?.goesOn;
   if (isWeighed) changeTerminal({ typed: undefined, editing: { cartKey, what: 'quantity', onTopOf: before?.qty } });
   const line = changed.find((each) => each.cartKey === cartKey)!;

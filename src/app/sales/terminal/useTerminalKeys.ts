@@ -36,7 +36,7 @@ interface TerminalKeys {
   switchToWholesale(): void;
 }
 
-/** The whole sale without a mouse, whatever has the focus. */
+/** The keys of the terminal, which work whatever has the focus. A sale needs no mouse. */
 export function useTerminalKeys(terminal: TerminalKeys) {
   const latest = useLatest(terminal);
   useEffect(() => {

@@ -150,7 +150,7 @@ class OtherSaleStored extends Error {
   }
 }
 
-/** "261223-0123456789 (₱54.00, Cash)" */
+/** Names a sale in a message: "261223-0123456789 (₱54.00, Cash)". */
 export function describeSale(order: Order): string {
   return `${order.refNumber} (${formatMoney(order.total)}, ${paymentMethodLabel(order)})`;
 }
