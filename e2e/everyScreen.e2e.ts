@@ -73,7 +73,7 @@ test('on a laptop with an enlarged screen, no bar covers the focused control', a
 test.each([
   ['in colours', 0, 'red'],
   ['as an empty box', 1, 'black'],
-])('where the system draws a pictogram %s, the page adds %i fonts', async (_, fonts, colour) => {
+])('where the system draws an emoji %s, the page adds %i fonts', async (_, fonts, colour) => {
   const page = await open.newPage();
   await page.addInitScript((drawn) => {
     CanvasRenderingContext2D.prototype.fillText = function (_, x, y) {

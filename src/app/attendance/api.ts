@@ -14,7 +14,7 @@ import type {
 } from '../../domain/attendance/schedules.ts';
 import type { AttendanceSummary } from '../../domain/attendance/summary.ts';
 import type { Days } from '../../domain/period.ts';
-import { filterQuery, get, type New, patch, post, put, query, remove } from '../shell/api.ts';
+import { filterQuery, get, type NewRecord, patch, post, put, query, remove } from '../shell/api.ts';
 import { download } from '../shell/download.ts';
 import { useHistory } from '../shell/queries.ts';
 
@@ -36,18 +36,18 @@ const change = async (path: string, changes: object) => Object.keys(changes).len
 
 export const usePositions = () =>
   useQuery({ queryKey: ['positions'], queryFn: () => get<Position[]>('/api/positions') });
-export const createPosition = (form: PositionForm & New) => post<Position>('/api/positions', form);
+export const createPosition = (form: PositionForm & NewRecord) => post<Position>('/api/positions', form);
 export const updatePosition = (id: number, changes: PositionForm) => change(`/api/positions/${id}`, changes);
 export const deletePosition = (id: number) => remove(`/api/positions/${id}`);
 
 export const useDepartments = () =>
   useQuery({ queryKey: ['departments'], queryFn: () => get<Department[]>('/api/departments') });
-export const createDepartment = (form: DepartmentForm & New) => post<Department>('/api/departments', form);
+export const createDepartment = (form: DepartmentForm & NewRecord) => post<Department>('/api/departments', form);
 export const updateDepartment = (id: number, changes: DepartmentForm) => change(`/api/departments/${id}`, changes);
 export const deleteDepartment = (id: number) => remove(`/api/departments/${id}`);
 
 export const useHolidays = () => useQuery({ queryKey: ['holidays'], queryFn: () => get<Holiday[]>('/api/holidays') });
-export const createHoliday = (form: HolidayForm & New) => post<Holiday>('/api/holidays', form);
+export const createHoliday = (form: HolidayForm & NewRecord) => post<Holiday>('/api/holidays', form);
 export const updateHoliday = (id: number, changes: HolidayForm) => change(`/api/holidays/${id}`, changes);
 export const deleteHoliday = (id: number) => remove(`/api/holidays/${id}`);
 
@@ -112,7 +112,7 @@ export const reopenDay = (userId: number, date: string) => post('/api/attendance
 export const deleteAttendance = (id: number) => remove(`/api/attendance/${id}`);
 /** Adds a time record by hand. Without a clock-out the person is on duty. */
 export const createAttendance = (
-  form: Partial<New> & { userId: number; clockIn: string; clockOut: string | null; notes?: string },
+  form: Partial<NewRecord> & { userId: number; clockIn: string; clockOut: string | null; notes?: string },
 ) => post<AttendanceRecord>('/api/attendance', form);
 export const updateAttendance = (id: number, changes: { clockIn?: string; clockOut?: string | null; notes?: string }) =>
   change(`/api/attendance/${id}`, changes);
@@ -130,7 +130,7 @@ export const listPendingRequests = () => listAttendanceRequests({ status: 'pendi
 export const usePendingRequests = () =>
   useQuery({ queryKey: ['all-pending-attendance-requests'], queryFn: listPendingRequests });
 type RequestBody = ReturnType<typeof requestBody>;
-export const createAttendanceRequest = (form: RequestBody & New & { userId: number | null; type: RequestType }) =>
+export const createAttendanceRequest = (form: RequestBody & NewRecord & { userId: number | null; type: RequestType }) =>
   post<AttendanceRequest>('/api/attendance-requests', form);
 export const updateAttendanceRequest = (id: number, form: RequestBody) =>
   patch<AttendanceRequest>(`/api/attendance-requests/${id}`, form);
@@ -155,5 +155,6 @@ export const useAllLeaveBalances = () =>
     queryKey: ['leave-balance', 'all'],
     queryFn: () => get<LeaveBalance[]>(`/api/leave-balance${query({ all: true })}`),
   });
-export const adjustLeaveBalance = (form: New & { userId: number; days: number; type: 'adjustment'; note?: string }) =>
-  post('/api/leave-balance/adjust', form);
+export const adjustLeaveBalance = (
+  form: NewRecord & { userId: number; days: number; type: 'adjustment'; note?: string },
+) => post('/api/leave-balance/adjust', form);

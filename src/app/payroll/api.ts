@@ -13,7 +13,7 @@ import type { PaidDays } from '../../domain/payroll/payrollTexts.ts';
 import type { ShortageDecision, ShortageDeduction } from '../../domain/payroll/shortageDeductions.ts';
 import type { ThirteenthMonthEstimate, ThirteenthMonthRun } from '../../domain/payroll/thirteenthMonth.ts';
 import type { Days } from '../../domain/period.ts';
-import { filterQuery, get, type New, post, put, query, remove } from '../shell/api.ts';
+import { filterQuery, get, type NewRecord, post, put, query, remove } from '../shell/api.ts';
 import { download } from '../shell/download.ts';
 
 /** The additions and deductions for every pay of a person. */
@@ -22,7 +22,7 @@ export const useUserPayAdjustments = (userId: number) =>
     queryKey: ['user-pay-adjustments', userId],
     queryFn: () => get<UserPayAdjustment[]>(`/api/user-pay-adjustments${query({ userId })}`),
   });
-export const createUserPayAdjustment = (form: UserPayAdjustmentForm & New & { userId: number }) =>
+export const createUserPayAdjustment = (form: UserPayAdjustmentForm & NewRecord & { userId: number }) =>
   post<UserPayAdjustment>('/api/user-pay-adjustments', form);
 export const updateUserPayAdjustment = (id: number, changes: Partial<UserPayAdjustmentForm>) =>
   put<UserPayAdjustment>(`/api/user-pay-adjustments/${id}`, changes);
@@ -42,7 +42,7 @@ export const usePayroll = ({ asOf, branchId }: { asOf?: string; branchId?: numbe
 export const loadPayroll = (filter: { asOf?: string; branchId?: number; userId?: number }) =>
   get<PayrollReport & { dataSource: DataSource }>(`/api/attendance/payroll${filterQuery(filter)}`);
 /** The payroll of one person, whatever their branch. */
-export const useOwnPay = (userId: number) =>
+export const usePayOfPerson = (userId: number) =>
   useQuery({
     queryKey: ['attendance', 'payroll', 'own', userId],
     queryFn: () => get<PayrollReport>(`/api/attendance/payroll${query({ userId })}`),

@@ -6,7 +6,7 @@ import { useClosingReports } from '../register/api.ts';
 import { useAuth } from '../shell/auth.ts';
 import { actionsColumn, Card, type Column, Empty, Loaded, Table } from '../ui/index.ts';
 import { useActiveShortageDeductions } from './api.ts';
-import { ProposeDeduction, ShortageProposal, shortBy } from './shortageProposal.tsx';
+import { ProposeDeduction, ShortageProposal, shortageText } from './shortageProposal.tsx';
 import { ListedShortage } from './shortageToday.tsx';
 
 /** The register shortages that nobody has paid back yet. */
@@ -45,7 +45,7 @@ function ShortagesCard() {
       width: '9rem',
       number: true,
       phone: 'amount',
-      cell: (report) => <span className="font-semibold text-danger">{shortBy(report)}</span>,
+      cell: (report) => <span className="font-semibold text-danger">{shortageText(report)}</span>,
     },
     actionsColumn({
       width: '15rem',

@@ -3,12 +3,12 @@ import { formatMoney } from '../../domain/money.ts';
 import { formatDateRange } from '../../domain/period.ts';
 import { useSettings } from '../store/api.ts';
 import { Button, Card, Loaded } from '../ui/index.ts';
-import { useOwnPay } from './api.ts';
+import { usePayOfPerson } from './api.ts';
 import { PayslipModal, TimeRecordModal } from './payslipModal.tsx';
 
 /** What a person has earned so far in the present pay period. */
 export function MyPayslip({ userId, positionName }: { userId: number; positionName?: string }) {
-  const pay = useOwnPay(userId);
+  const pay = usePayOfPerson(userId);
   const { data: settings } = useSettings();
   const [Paper, setPaper] = useState<{ modal: typeof PayslipModal }>();
   const item = pay.data?.items[0];

@@ -32,7 +32,7 @@ import {
   Table,
   toast,
   useAct,
-  useIsPressedByFinger,
+  useIsTouchScreen,
 } from '../ui/index.ts';
 import { loadPayroll, markPayrollPaid, usePayroll } from './api.ts';
 import { PaperDialog } from './paperDialog.tsx';
@@ -240,7 +240,7 @@ function PayrollList({
   const [marking, setMarking] = useState<PayrollSums>();
   const [unmarking, setUnmarking] = useState<PayrollSums>();
   const [settling, setSettling] = useState<PayrollSums>();
-  const byFinger = useIsPressedByFinger();
+  const byFinger = useIsTouchScreen();
 
   // Refresh the list after a refusal, too, because somebody else may have marked the pay.
   const mark = (item: PayrollSums) =>

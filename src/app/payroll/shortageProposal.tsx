@@ -6,7 +6,7 @@ import { Badge, Button, type ButtonProps, ConfirmDialog } from '../ui/index.ts';
 import { createShortageDeduction } from './api.ts';
 import { ShortageToday, useShortageToday } from './shortageToday.tsx';
 
-export const shortBy = ({ snapshot }: ClosingReport): string => formatMoney(-(cashVariance(snapshot) ?? 0));
+export const shortageText = ({ snapshot }: ClosingReport): string => formatMoney(-(cashVariance(snapshot) ?? 0));
 
 /**
  * The state of a shortage, or the button to propose a deduction. A shortage of a take-over close is never deducted from

@@ -29,7 +29,7 @@ export interface DashboardReport {
 }
 
 /** The most rows of each list, to keep the paper short. */
-export const MOST = { cashiers: 25, products: 15, transactions: 50 };
+export const ROW_LIMITS = { cashiers: 25, products: 15, transactions: 50 };
 
 /** The dashboard's figures of a period for the till's receipt paper. Always in pesos. */
 export function dashboardReport(report: DashboardReport): string {
@@ -115,7 +115,7 @@ ${row('Outstanding (all-time)', money(metrics.outstandingReceivables), 'strong')
 }
 
 function cashiers({ userSales }: DashboardMetrics) {
-  const best = [...userSales].sort((one, other) => other.totalRevenue - one.totalRevenue).slice(0, MOST.cashiers);
+  const best = [...userSales].sort((one, other) => other.totalRevenue - one.totalRevenue).slice(0, ROW_LIMITS.cashiers);
   return (
     best.length > 0 &&
     html`
@@ -141,7 +141,7 @@ function soldBy({ cashSales, ewalletSales, creditSales }: UserSales): Markup {
 }
 
 function products({ topProducts }: DashboardMetrics) {
-  const best = topProducts.slice(0, MOST.products);
+  const best = topProducts.slice(0, ROW_LIMITS.products);
   return (
     best.length > 0 &&
     html`
@@ -168,7 +168,7 @@ ${row('Total Outstanding', money(sum(shortages, shortOf)), 'strong')}`
 }
 
 function sales(transactions: readonly DashboardOrder[]) {
-  const shown = transactions.slice(0, MOST.transactions);
+  const shown = transactions.slice(0, ROW_LIMITS.transactions);
   return (
     shown.length > 0 &&
     html`

@@ -2,7 +2,7 @@ import { html, Markup } from '../../domain/html.ts';
 import { currencySymbol, toCentavos } from '../../domain/money.ts';
 import peso400 from '../fonts/peso-400.otf?inline';
 import peso600 from '../fonts/peso-600.otf?inline';
-import { pictograms } from './pictograms.ts';
+import { emojiPattern } from './emojiFont.ts';
 import { shopRoll } from './shopRoll.ts';
 
 interface PaperDocument {
@@ -49,7 +49,7 @@ export const rolls = {
 
 /** A document on receipt paper. `style` adds further CSS. */
 export function rollDocument(title: string, body: Markup, roll = shopRoll(), style = ''): string {
-  const drawn = body.toString().replace(pictograms, '<span class="pictogram">$&</span>');
+  const drawn = body.toString().replace(emojiPattern, '<span class="pictogram">$&</span>');
   return paperDocument({ title, body: new Markup(drawn), roll, style: rollStyle(roll) + style });
 }
 

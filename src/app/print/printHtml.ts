@@ -1,4 +1,4 @@
-import { withPictograms } from './pictograms.ts';
+import { withEmojiFont } from './emojiFont.ts';
 
 declare global {
   interface OrvekDesktop {
@@ -18,7 +18,7 @@ export function printHtml(html: string, onFailed = () => {}, onPrinted = () => {
 async function print(html: string): Promise<boolean> {
   const shell = globalThis.orvekDesktop;
   if (!shell?.printContent) return openPrintDialog(html);
-  const result = await shell.printContent(await withPictograms(html));
+  const result = await shell.printContent(await withEmojiFont(html));
   return result?.success === true;
 }
 
@@ -28,7 +28,7 @@ export function printWithDialog(html: string, onFailed: () => void): void {
 }
 
 async function openPrintDialog(html: string): Promise<boolean> {
-  const frame = hiddenFrame(await withPictograms(html));
+  const frame = hiddenFrame(await withEmojiFont(html));
   await new Promise((resolve) => {
     frame.addEventListener('load', resolve);
     document.body.append(frame);
@@ -91,7 +91,7 @@ export interface PdfResult {
  */
 export async function printToPdf(html: string, fileName: string): Promise<PdfResult> {
   const shell = globalThis.orvekDesktop;
-  if (shell?.printToPDF) return shell.printToPDF(await withPictograms(html), fileName);
+  if (shell?.printToPDF) return shell.printToPDF(await withEmojiFont(html), fileName);
   printHtml(html);
   return { success: true };
 }

@@ -25,7 +25,7 @@ export function shiftEwallet(fund: CashFund | null, settings?: Pick<PosSettings,
  * The reason why a shift can't take e-wallet money. `closed` is the text for a shop with an account that could be
  * opened.
  */
-export function missingWallet(
+export function ewalletObstacle(
   state: ShiftEwallet['state'],
   closed = 'No e-wallet account open — use Pay In to add one',
 ): string | undefined {

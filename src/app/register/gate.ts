@@ -24,7 +24,7 @@ export interface RegisterGate {
 }
 
 /** The reason why no money can be refunded or paid out here now, and who could do it. */
-export function missingRegister({ canTransact, isLoading, lockedBy }: RegisterGate): string | undefined {
+export function registerObstacle({ canTransact, isLoading, lockedBy }: RegisterGate): string | undefined {
   if (canTransact || isLoading) return undefined;
   if (!lockedBy) return 'No open register on this device. Open the register first.';
   return `Only ${lockedBy} can do this here, because their register is open on this device. If they are away, open Sell and press Take Over Terminal.`;

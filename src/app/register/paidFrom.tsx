@@ -45,14 +45,14 @@ export function PaidFrom({
     <div className={cx('text-sm text-ink-2', className)}>
       {toCentavos(cash) > 0 && (
         <p>
-          Paid from your own drawer. <OnlyIn place="the drawer" expected={tally?.expectedCash} taken={cash} />
+          Paid from your own drawer. <OverdrawWarning place="the drawer" expected={tally?.expectedCash} taken={cash} />
         </p>
       )}
       {toCentavos(ewallet) > 0 && (
         <p>
           <Text>{source}</Text>{' '}
           {heldBy === 'own' && (
-            <OnlyIn place="it" expected={tally && maxInEwalletAccount(tally, accountId)} taken={ewallet} />
+            <OverdrawWarning place="it" expected={tally && maxInEwalletAccount(tally, accountId)} taken={ewallet} />
           )}
         </p>
       )}
@@ -60,8 +60,16 @@ export function PaidFrom({
   );
 }
 
-/** Warns if more is taken out than should be there: `<OnlyIn place="the drawer" expected={200} taken={500} />`. */
-export function OnlyIn({ place, expected, taken }: { place: string; expected: number | undefined; taken: number }) {
+/** Warns if more is taken out than should be there: `<OverdrawWarning place="the drawer" expected={200} taken={500} />`. */
+export function OverdrawWarning({
+  place,
+  expected,
+  taken,
+}: {
+  place: string;
+  expected: number | undefined;
+  taken: number;
+}) {
   if (expected === undefined || toCentavos(taken) <= toCentavos(expected)) return null;
   return (
     <b className="font-medium text-danger">

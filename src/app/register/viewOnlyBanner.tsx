@@ -1,6 +1,6 @@
 import { lazy, useState } from 'react';
 import { fetchUntilThere } from '../shell/missedScripts.ts';
-import { Opened } from '../shell/notThereYet.tsx';
+import { LoadedOnOpen } from '../shell/notThereYet.tsx';
 import { Button, Notice, Text } from '../ui/index.ts';
 import { useRegisterGate } from './gate.ts';
 
@@ -42,9 +42,9 @@ export function TakeOverTerminal({ className }: { className?: string }) {
         Take Over Terminal
       </Button>
       {fundId !== undefined && (
-        <Opened onClose={close}>
+        <LoadedOnOpen onClose={close}>
           <TakeoverCloseDialog fundId={fundId} onClose={close} onSuccess={close} />
-        </Opened>
+        </LoadedOnOpen>
       )}
     </>
   );

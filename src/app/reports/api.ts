@@ -7,7 +7,7 @@ import type { LoyaltySummary } from '../../domain/reports/loyaltySummary.ts';
 import type { DataOrReason } from '../../domain/reports/orReason.ts';
 import type { TransactionFilter, TransactionPage } from '../../domain/reports/transactions.ts';
 import { filterQuery, get, post, query } from '../shell/api.ts';
-import { readWhenLookedAt } from '../shell/queries.ts';
+import { refetchOnFocus } from '../shell/queries.ts';
 
 export interface DashboardFilter extends Days {
   branchId?: number;
@@ -18,7 +18,7 @@ export interface DashboardFilter extends Days {
 export const useDashboard = (filter: DashboardFilter) =>
   useQuery({
     ...keepShownData(['admin-dashboard', 'figures', filter]),
-    ...readWhenLookedAt,
+    ...refetchOnFocus,
     queryFn: async () => ({ ...(await getDashboard(filter)), readAt: Date.now() }),
   });
 export async function getDashboard(filter: DashboardFilter): Promise<DashboardAnswer> {
@@ -30,7 +30,7 @@ export async function getDashboard(filter: DashboardFilter): Promise<DashboardAn
 export const useTransactions = (asked: TransactionRequest, enabled: boolean) =>
   useQuery({
     ...keepShownData(['admin-dashboard', 'orders', asked.period], asked.filter, asked.skip),
-    ...readWhenLookedAt,
+    ...refetchOnFocus,
     queryFn: () => getTransactions(asked),
     enabled,
   });
@@ -51,7 +51,7 @@ interface TransactionRequest {
 export const useLoyaltySummary = (days: Days, enabled: boolean) =>
   useQuery({
     queryKey: ['loyalty-dashboard', days],
-    ...readWhenLookedAt,
+    ...refetchOnFocus,
     queryFn: () => get<LoyaltySummary>(`/api/dashboard/loyalty${query(days)}`),
     enabled: enabled && hasDays(days),
   });

@@ -71,7 +71,7 @@ export function ListSection<Row>({
 }) {
   const { rows: shown, ...turned } = usePages(rows, pageSize, listed);
   const { data, error } = query;
-  // The title without its pictogram.
+  // The title without its emoji.
   const name = title.replace(/^[^A-Z]+/, '');
   return (
     <Fold

@@ -88,7 +88,7 @@ export async function customFetch<Answer = unknown>(
 let tellUnknown = () => {};
 
 /** Sets the function that is called when a request is refused because nobody is signed in any more. */
-export function onUnknown(tell: () => void) {
+export function onNotSignedIn(tell: () => void) {
   tellUnknown = tell;
 }
 
@@ -321,6 +321,6 @@ export function getDeviceId(): string {
 }
 
 /** A new record from a form. `syncId` identifies it, so that a retry does not add it twice. */
-export interface New {
+export interface NewRecord {
   syncId: string;
 }

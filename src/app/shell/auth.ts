@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query';
 import { useEffect } from 'react';
 import { type EndedSignIn, may, type NobodySignedIn, type Right, type SessionUser } from '../../domain/people.ts';
 import { forgetUnfinishedForms, localStoreGet, localStoreSet, storeText } from '../ui/index.ts';
-import { ApiError, get, onUnknown, post } from './api.ts';
+import { ApiError, get, onNotSignedIn, post } from './api.ts';
 import { devicePlatform } from './platform.ts';
 import { queryClient, refresh } from './queries.ts';
 
@@ -82,7 +82,7 @@ async function logoutStaff(why?: EndedSignIn['why']) {
  */
 export function followSignOuts() {
   window.addEventListener('storage', ({ key }) => key === SIGN_OUT_OWED && void refresh(...ME));
-  onUnknown(() => void refresh(...ME));
+  onNotSignedIn(() => void refresh(...ME));
 }
 
 const IDLE_LOGOUT_MS = 12 * 3_600_000;

@@ -9,9 +9,9 @@ import type { Screen } from '../screens.ts';
 import { useSettings } from '../store/api.ts';
 import {
   cx,
-  fetchOutlines,
   look,
   PLATFORM_THEMES,
+  preloadEmojiFont,
   useChosenInView,
   useIsMobileApp,
   useModalShortcuts,
@@ -54,7 +54,7 @@ export function AppLayout({ children }: { children: ReactNode }) {
   // Load the settings early, because they have the currency symbol for all amounts.
   useSettings();
   useShortBarcodeScans();
-  useEffect(fetchOutlines, []);
+  useEffect(preloadEmojiFont, []);
 
   return (
     <div className="flex h-dvh flex-col overflow-hidden">

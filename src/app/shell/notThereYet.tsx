@@ -2,7 +2,7 @@ import { type ReactNode, Suspense, useEffect, useState } from 'react';
 import { Button, Dialog, DialogMessage } from '../ui/index.ts';
 
 /** Wraps a part whose script is loaded when somebody opens it. */
-export function Opened({ children, onClose }: { children: ReactNode; onClose: () => void }) {
+export function LoadedOnOpen({ children, onClose }: { children: ReactNode; onClose: () => void }) {
   return <Suspense fallback={<NotThereYet onClose={onClose} />}>{children}</Suspense>;
 }
 

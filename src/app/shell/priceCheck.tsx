@@ -1,6 +1,6 @@
 import { lazy, useEffect, useState } from 'react';
 import { fetchUntilThere } from './missedScripts.ts';
-import { Opened } from './notThereYet.tsx';
+import { LoadedOnOpen } from './notThereYet.tsx';
 
 const CheckPriceModal = lazy(() => fetchUntilThere(() => import('../catalog/checkPrice.tsx')));
 
@@ -24,9 +24,9 @@ export function PriceCheckShortcut({ path }: { path: string }) {
   }, [isTill]);
   return (
     open && (
-      <Opened onClose={close}>
+      <LoadedOnOpen onClose={close}>
         <CheckPriceModal onClose={close} />
-      </Opened>
+      </LoadedOnOpen>
     )
   );
 }

@@ -21,7 +21,7 @@ export const queryClient = new QueryClient({
 });
 
 /** Reads data again also when a window comes to the front, not only when a hidden tab is shown. */
-export function noticeLooks() {
+export function watchWindowFocus() {
   focusManager.setEventListener((look) => {
     const onLook = () => look();
     window.addEventListener('focus', onLook);
@@ -34,10 +34,10 @@ export function noticeLooks() {
 }
 
 /**
- * Options for figures that are not refreshed after each sale: `useQuery({ …, ...readWhenLookedAt })`. They are read
+ * Options for figures that are not refreshed after each sale: `useQuery({ …, ...refetchOnFocus })`. They are read
  * again when somebody comes back to the window and they are older than a minute.
  */
-export const readWhenLookedAt = {
+export const refetchOnFocus = {
   refetchOnWindowFocus: ({ state }: { state: { dataUpdatedAt: number } }) => Date.now() - state.dataUpdatedAt > 60_000,
 };
 

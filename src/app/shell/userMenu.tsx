@@ -7,7 +7,7 @@ import { cx, look, Menu, MenuItem, toast } from '../ui/index.ts';
 import { useAuth } from './auth.ts';
 import { fetchUntilThere } from './missedScripts.ts';
 import { NotificationSheet, nameOfBell, ReminderCount, type Reminders, useReminders } from './notifications.tsx';
-import { Opened } from './notThereYet.tsx';
+import { LoadedOnOpen } from './notThereYet.tsx';
 import { refreshEverything } from './queries.ts';
 import { type ThemeChoice, ThemeItems } from './themePicker.tsx';
 
@@ -73,9 +73,9 @@ export function UserMenu({ user, phoneThemes }: { user: SessionUser; phoneThemes
       </Menu>
       {opened === 'notifications' && <NotificationSheet reminders={reminders} onClose={close} />}
       {opened === 'report' && (
-        <Opened onClose={close}>
+        <LoadedOnOpen onClose={close}>
           <ReportProblemDialog onClose={close} />
-        </Opened>
+        </LoadedOnOpen>
       )}
     </>
   );

@@ -5,7 +5,7 @@ import { holdFocus } from './focus.ts';
 import { isConfirming } from './keys.ts';
 import { type Obstacle, ReasonLineContext, useObstacle, useReasonLine } from './obstacle.ts';
 import { isPhoneLayout } from './phone.ts';
-import { DOUBLE_CLICK_MS, useSecondClickOverlooked } from './secondClick.ts';
+import { DOUBLE_CLICK_MS, useIgnoreSecondClick } from './secondClick.ts';
 import { ErrorLine, Text } from './text.tsx';
 
 export interface DialogProps {
@@ -65,7 +65,7 @@ export function Dialog({
   const body = useRef<HTMLDivElement>(null);
   const [{ reason, times }, reasonLine] = useReasonLine();
   const tellObstacle = useObstacle(obstacle, reasonLine);
-  useSecondClickOverlooked();
+  useIgnoreSecondClick();
 
   function onKeyDown(event: KeyboardEvent<HTMLElement>) {
     // Ignore keys of a dialog that was opened from this one: React passes them on to this one, too.

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { changesToSend, laidOver, latestOf, typedOver } from './draft.ts';
+import { addTyped, changesToSend, latestOf, withTyped } from './draft.ts';
 
 const opened = {
   name: 'Rice',
@@ -57,19 +57,19 @@ test.each<[string, Partial<Fields>, Partial<Fields>, object]>([
     { limits: { low: 2, high: 8 } },
   ],
 ])('two people at one record, %s', (_, mine, theirs, changes) => {
-  const typed = typedOver(opened, {}, mine);
+  const typed = addTyped(opened, {}, mine);
   const latest = { ...opened, ...theirs };
   expect(changesToSend(latest, typed, sent)).toEqual(changes);
 });
 
 test('a form shows what others have saved, and never changes what somebody is typing', () => {
-  let typed = typedOver(opened, {}, { price: '55', barcodes: 'A\nB\nC' });
+  let typed = addTyped(opened, {}, { price: '55', barcodes: 'A\nB\nC' });
   const latest = { ...opened, name: 'Red rice', price: '60', barcodes: 'A\nB\nD' };
   // Somebody types 500: on the way the field has 50 again, its first value.
-  for (const change of [{ price: '50' }, { barcodes: 'A\nB\nC2' }]) typed = typedOver(latest, typed, change);
-  expect(laidOver(latest, typed)).toEqual({ ...latest, price: '50', barcodes: 'A\nB\nC2' });
+  for (const change of [{ price: '50' }, { barcodes: 'A\nB\nC2' }]) typed = addTyped(latest, typed, change);
+  expect(withTyped(latest, typed)).toEqual({ ...latest, price: '50', barcodes: 'A\nB\nC2' });
   expect(changesToSend(latest, typed, sent)).toEqual({ price: 50, barcodes: ['A', 'B', 'C2', 'D'] });
-  expect(typedOver(latest, typed, { price: '60', barcodes: latest.barcodes })).toEqual({});
+  expect(addTyped(latest, typed, { price: '60', barcodes: latest.barcodes })).toEqual({});
 });
 
 test('latestOf returns the record from the list, or the opened one if the list lacks it', () => {

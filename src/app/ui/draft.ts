@@ -41,15 +41,15 @@ export function useDraft<Values extends object>(
   typedBefore: Typed<Values> = {},
 ): Draft<Values> {
   const [typed, setTyped] = useState(typedBefore);
-  const values = useMemo(() => laidOver(saved, typed), [saved, typed]);
+  const values = useMemo(() => withTyped(saved, typed), [saved, typed]);
   const changes = useMemo(() => differences(saved, values), [saved, values]);
   return {
     values,
-    set: (values) => setTyped((typed) => typedOver(saved, typed, values)),
+    set: (values) => setTyped((typed) => addTyped(saved, typed, values)),
     changes,
     changed: [...new Set(keysOf(changes).map((key) => labels[key] ?? String(key)))],
     changesOf: (sent, latest = saved) => changesToSend(latest, typed, sent),
-    over: (latest) => laidOver(latest, typed),
+    over: (latest) => withTyped(latest, typed),
     forget: (sent) => setTyped((now) => (sent ? typedSince(now, typed, sent) : {})),
   };
 }
@@ -80,7 +80,7 @@ export function latestOf<Row extends { id?: number }>(
 export type Typed<Values extends object> = { [Key in keyof Values]?: { before: Values[Key]; now: Values[Key] } };
 
 /** Adds typed values. A field that is back at its saved value counts as unchanged. */
-export function typedOver<Values extends object>(
+export function addTyped<Values extends object>(
   saved: Values,
   typed: Typed<Values>,
   values: Partial<Values>,
@@ -95,7 +95,7 @@ export function typedOver<Values extends object>(
   return next;
 }
 
-export function laidOver<Values extends object>(saved: Values, typed: Typed<Values>): Values {
+export function withTyped<Values extends object>(saved: Values, typed: Typed<Values>): Values {
   const values = { ...saved };
   for (const key of keysOf(typed)) {
     const field = typed[key];
@@ -115,7 +115,7 @@ export function changesToSend<Values extends object, Sent extends object>(
     const field = typed[key];
     if (field) before[key] = field.before;
   }
-  const [was, mine, latest] = [sent(before), { ...sent(laidOver(saved, typed)) }, sent(saved)];
+  const [was, mine, latest] = [sent(before), { ...sent(withTyped(saved, typed)) }, sent(saved)];
   // The request may have a list where the form has a text, so merge lists of the request.
   for (const key of keysOf(mine)) {
     if (Array.isArray(mine[key])) mine[key] = mergeChanges(was[key], mine[key], latest[key]);

@@ -14,7 +14,7 @@ import { fieldNumber, type NumberRules, numberFieldText, readNumber, typedNumber
 import { cx, look } from './classes.ts';
 import { ErrorLine, Text } from './text.tsx';
 import { useTypedChoice } from './typedChoice.ts';
-import { useTypedOver } from './typedOver.ts';
+import { useReplaceOnTyping } from './typedOver.ts';
 
 /** Label above, the field, hint and error below. The field inside takes its id and its invalid state from here. */
 export function Field({
@@ -139,7 +139,7 @@ export function NumberField({
   onChange,
   ...rest
 }: Control<'input'> & NumberRules) {
-  const { typed, ...marking } = useTypedOver(rest.value);
+  const { typed, ...marking } = useReplaceOnTyping(rest.value);
   return (
     <Input
       type="text"

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { type Draft, type Typed, typedOver, useDraft } from './draft.ts';
+import { addTyped, type Draft, type Typed, useDraft } from './draft.ts';
 
 export interface FormDraft<Values extends object> extends Draft<Values> {
   /** Whether the form opened with values that were typed earlier and not saved. */
@@ -27,7 +27,7 @@ export function useFormDraft<Values extends object>(
     ...draft,
     isBack,
     set(values) {
-      const kept = typedOver(saved, unfinished.get(about) ?? {}, values);
+      const kept = addTyped(saved, unfinished.get(about) ?? {}, values);
       if (secret) delete kept[secret];
       unfinished.set(about, kept);
       draft.set(values);

@@ -7,7 +7,7 @@ import { Button } from './button.tsx';
 import { cx, look } from './classes.ts';
 import type { Draft } from './draft.ts';
 import { LeaveWarning } from './leaveWarning.tsx';
-import { scrolling } from './motion.ts';
+import { scrollBehavior } from './motion.ts';
 import { ErrorLine, Text } from './text.tsx';
 
 /**
@@ -298,7 +298,7 @@ function useIndex(page: { current: HTMLElement | null }) {
   }, [page]);
 
   function goTo(card: string) {
-    document.getElementById(anchorOf(card))?.scrollIntoView({ behavior: scrolling() });
+    document.getElementById(anchorOf(card))?.scrollIntoView({ behavior: scrollBehavior() });
   }
   return { groups, current, goTo };
 }

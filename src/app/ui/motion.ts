@@ -1,5 +1,5 @@
 /** The scroll behaviour for scripts: smooth, unless the person has asked their system for less motion. */
-export function scrolling(): ScrollBehavior {
+export function scrollBehavior(): ScrollBehavior {
   return matchMedia('(prefers-reduced-motion: reduce)').matches ? 'auto' : 'smooth';
 }
 

@@ -12,7 +12,7 @@ export function useIsMobileApp(): boolean {
 export const useIsSideways = () => useMatches('(max-height: 480px) and (max-width: 1200px)');
 
 /** Whether the screen is mainly used by touch. Classes that begin with `finger:` are for this case. */
-export const useIsPressedByFinger = () => useMatches('(pointer: coarse)');
+export const useIsTouchScreen = () => useMatches('(pointer: coarse)');
 
 function useMatches(query: string): boolean {
   const media = matchMedia(query);

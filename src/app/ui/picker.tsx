@@ -14,7 +14,7 @@ import { cx, look } from './classes.ts';
 import { useCombobox } from './combobox.tsx';
 import { Input } from './fields.tsx';
 import { isEndOfBarcodeScan, refuseUnknownCode } from './scans.ts';
-import { overlookSecondClick } from './secondClick.ts';
+import { ignoreSecondClick } from './secondClick.ts';
 
 /** An entry of the list, such as a person or a product. */
 export interface Choice {
@@ -275,7 +275,7 @@ function PickList<Item>({
   const field = useRef<HTMLInputElement>(null);
   useLayoutEffect(() => {
     if (open && hangs) {
-      overlookSecondClick(field.current);
+      ignoreSecondClick(field.current);
       list.current?.scrollIntoView({ block: 'nearest' });
       field.current?.scrollIntoView({ block: 'nearest' });
     }

@@ -16,10 +16,10 @@ export function watchPresses() {
  * Ignores the second press of a double click when a dialog opens or closes. It is not meant for the dialog that the
  * first press opened, nor for the page below one that it closed.
  */
-export function useSecondClickOverlooked() {
+export function useIgnoreSecondClick() {
   useEffect(() => {
-    overlookSecondClick();
-    return overlookSecondClick;
+    ignoreSecondClick();
+    return ignoreSecondClick;
   }, []);
 }
 
@@ -27,7 +27,7 @@ export function useSecondClickOverlooked() {
  * Ignores the second press of a double click. Also call this when a list opens below a clicked `field`: the field may
  * move, and the second press would choose an entry of the list.
  */
-export function overlookSecondClick(field?: Element | null) {
+export function ignoreSecondClick(field?: Element | null) {
   const first = press;
   if (!first) return;
   const overlook = (event: MouseEvent) => {

@@ -2,7 +2,7 @@ import { Dialog as Radix } from 'radix-ui';
 import { type ReactNode, useRef, useState } from 'react';
 import { cx, look } from './classes.ts';
 import { holdFocus } from './focus.ts';
-import { useSecondClickOverlooked } from './secondClick.ts';
+import { useIgnoreSecondClick } from './secondClick.ts';
 
 /**
  * A list of choices at the bottom of a phone. A tap beside it closes it. Render it only while it is open:
@@ -22,7 +22,7 @@ export function Sheet({
 }) {
   const box = useRef<HTMLDivElement>(null);
   const [giveFocusBack] = useState(() => holdFocus(document.querySelector<HTMLElement>(':focus')));
-  useSecondClickOverlooked();
+  useIgnoreSecondClick();
   return (
     <Radix.Root open onOpenChange={(open) => !open && onClose()}>
       <Radix.Portal>

@@ -1,7 +1,7 @@
 import { isTimeOfDay, typedTime } from '../../domain/attendance/schedules.ts';
 import { cx } from './classes.ts';
 import { Input } from './fields.tsx';
-import { useTypedOver } from './typedOver.ts';
+import { useReplaceOnTyping } from './typedOver.ts';
 
 /** A field for a time "HH:MM" on the 24-hour clock. Its value is the typed text, which may be incomplete. */
 export function TimeInput({
@@ -10,7 +10,7 @@ export function TimeInput({
   className,
   ...rest
 }: Omit<Parameters<typeof Input>[0], 'value' | 'onChange'> & { value: string; onChange: (value: string) => void }) {
-  const { typed, ...marking } = useTypedOver(value);
+  const { typed, ...marking } = useReplaceOnTyping(value);
   return (
     <Input
       inputMode="numeric"

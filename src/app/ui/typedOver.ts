@@ -9,10 +9,10 @@ const NO_INPUT = { isByHand: false, isAllThereIs: false };
  * number is aligned right, so a first click beside it means the whole field. Only the next click sets the cursor within
  * the number, and never before the first digit: 100 typed there would turn 275.00 into 100275.00.
  *
- *     const { typed, ...marking } = useTypedOver(value);
+ *     const { typed, ...marking } = useReplaceOnTyping(value);
  *     <input {...marking} value={value} onChange={({ target }) => onChange(typed(target.value))} />
  */
-export function useTypedOver(value: string) {
+export function useReplaceOnTyping(value: string) {
   /** The field, while it has the focus. */
   const field = useRef<HTMLInputElement>(undefined);
   /** Whether the next click selects the whole value. */

@@ -14,7 +14,7 @@ import {
   Empty,
   latestOf,
   NotLoaded,
-  scrolling,
+  scrollBehavior,
   useGlobalSearch,
   useIsMobileApp,
 } from '../../ui/index.ts';
@@ -79,7 +79,7 @@ export default function InventoryPage() {
   function toggleFilters() {
     if (searchInSight) return setFiltersWanted(false);
     flushSync(() => setFiltersWanted(true));
-    searchField.current?.scrollIntoView({ block: 'nearest', behavior: scrolling() });
+    searchField.current?.scrollIntoView({ block: 'nearest', behavior: scrollBehavior() });
   }
 
   return (

@@ -5,7 +5,7 @@ import { ApiError } from '../../shell/api.ts';
 import { useBranches } from '../../store/api.ts';
 import { Badge, Facts, Text, type Tone, toast } from '../../ui/index.ts';
 
-/** The name of a branch with its pictogram: "🏪 Poblacion", "📦 Warehouse". */
+/** The name of a branch with its emoji: "🏪 Poblacion", "📦 Warehouse". */
 export const branchName = ({ name, isWarehouse }: Branch): string => `${isWarehouse ? '📦' : '🏪'} ${name}`;
 
 /** Names a branch by its id, closed ones too. */

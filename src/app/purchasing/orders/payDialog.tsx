@@ -11,8 +11,8 @@ import { tallyRegister } from '../../../domain/register/tally.ts';
 import { AccountField } from '../../register/accountField.tsx';
 import { useFundBalance } from '../../register/api.ts';
 import { chosenAccount, shiftEwallet } from '../../register/ewalletAccounts.ts';
-import { missingRegister, useRegisterGate } from '../../register/gate.ts';
-import { OnlyIn } from '../../register/paidFrom.tsx';
+import { registerObstacle, useRegisterGate } from '../../register/gate.ts';
+import { OverdrawWarning } from '../../register/paidFrom.tsx';
 import { useShift } from '../../register/shift.ts';
 import { useAuth } from '../../shell/auth.ts';
 import { refresh } from '../../shell/queries.ts';
@@ -51,7 +51,7 @@ export function PayDialog({ order: opened, onClose }: { order: ListedOrder; onCl
   const [typed, setTyped] = useState(remaining > 0 && !isNoted ? remaining.toFixed(2) : '');
   const gate = useRegisterGate();
   const { ownFund } = gate;
-  const noRegister = missingRegister(gate);
+  const noRegister = registerObstacle(gate);
   const [chosen, setChosen] = useState<PaymentSource>();
   const method = chosen ?? (noRegister && may('manageBuying') ? 'fund' : 'cash');
   const { data: settings } = useSettings();
@@ -180,7 +180,7 @@ function DrawerNote({ register, side, amount }: { register: CashFund | null; sid
   }[side];
   return (
     <p className="mt-2 text-sm empty:hidden">
-      <OnlyIn place={place} expected={expected} taken={amount} />
+      <OverdrawWarning place={place} expected={expected} taken={amount} />
     </p>
   );
 }

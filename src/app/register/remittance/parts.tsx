@@ -34,7 +34,7 @@ export const statusOptions = (current: Status, ...others: Status[]) =>
   [...new Set([...others, current])].map((value) => ({ value, label: statuses[value] }));
 
 /** Explains which drawer the money belongs to, if that is not obvious from the status. */
-export function CountsInShift({
+export function DrawerNotice({
   direction,
   status,
   recorded,
@@ -124,7 +124,7 @@ export const allInCash = { customerPaymentMethod: 'cash', feePaymentMethod: 'cas
  * so a new direction starts with cash. For example, a cash-out whose fee came by e-wallet is stored as paid by
  * e-wallet, but the cash-in that it should have been put cash into the drawer.
  */
-export function turned(recorded: RemittanceTransaction, direction: RemittanceTransaction['direction']) {
+export function withDirection(recorded: RemittanceTransaction, direction: RemittanceTransaction['direction']) {
   const { customerPaymentMethod, feePaymentMethod } = direction === recorded.direction ? recorded : allInCash;
   return { direction, customerPaymentMethod, feePaymentMethod };
 }

@@ -38,13 +38,13 @@ import { chosenAccount } from '../ewalletAccounts.ts';
 import { useDrawerBalance } from '../shift.ts';
 import {
   allInCash,
-  CountsInShift,
   DirectionChoice,
+  DrawerNotice,
   People,
   platformsWith,
   RemittanceSums,
   statusOptions,
-  turned,
+  withDirection,
 } from './parts.tsx';
 import { type ReferenceCheck, useRemittanceRefCheck } from './referenceCheck.ts';
 
@@ -122,7 +122,7 @@ export function RemittanceFormDialog({
     const own = accounts.some(({ phoneNumber }) => phoneNumber && phoneNumber === typed.recipientAccount);
     const recipientAccount =
       direction === 'receive' ? to?.phoneNumber || typed.recipientAccount : own ? '' : typed.recipientAccount;
-    change(edited ? turned(edited, direction) : { direction, recipientAccount });
+    change(edited ? withDirection(edited, direction) : { direction, recipientAccount });
   }
 
   async function save() {
@@ -240,7 +240,7 @@ export function RemittanceFormDialog({
             className="phone:sticky phone:-bottom-5 phone:z-10 phone:-mx-4 phone:rounded-none phone:border-y phone:border-line"
           />
           <Reference check={reference} typed={typed} onChange={change} />
-          <CountsInShift {...typed} recorded={edited} />
+          <DrawerNotice {...typed} recorded={edited} />
           <Field label="Notes (optional)">
             <TextArea
               rows={2}

@@ -30,7 +30,7 @@ import {
   useTodayOrPicked,
 } from '../../ui/index.ts';
 import { deleteRemittance, useRemittances } from '../api.ts';
-import { missingWallet, shiftEwallet } from '../ewalletAccounts.ts';
+import { ewalletObstacle, shiftEwallet } from '../ewalletAccounts.ts';
 import { useRegisterGate } from '../gate.ts';
 import { ViewOnlyBanner } from '../viewOnlyBanner.tsx';
 import { EarlierShift } from './parts.tsx';
@@ -53,7 +53,7 @@ export default function RemittancePage() {
   const [shown, setShown] = useState<RemittanceTransaction>();
   const [deleting, setDeleting] = useState<RemittanceTransaction>();
   const { accounts, state } = shiftEwallet(gate.ownFund, settings);
-  const noAccount = missingWallet(
+  const noAccount = ewalletObstacle(
     // Without a named account there is none to choose, even if a balance was entered at the opening.
     state === 'open' ? 'none' : state,
     'No e-wallet account open for this shift. Open one from Pay In/Out first.',

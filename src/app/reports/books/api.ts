@@ -4,7 +4,7 @@ import type { ZReading } from '../../../domain/register/zReading.ts';
 import type { AuditLogEntry } from '../../../domain/reports/auditTrail.ts';
 import type { BooksReport, PurchaseBook, SalesBook } from '../../../domain/reports/books.ts';
 import { get, query } from '../../shell/api.ts';
-import { readWhenLookedAt, useHistory } from '../../shell/queries.ts';
+import { refetchOnFocus, useHistory } from '../../shell/queries.ts';
 
 /** A month of one branch, or of all branches. */
 export interface BooksPeriod {
@@ -25,13 +25,13 @@ const reportQuery = (period: BooksPeriod) => query({ ...period, asOf: period.to 
 export const useBooksReport = (period: BooksPeriod) =>
   useQuery({
     queryKey: ['books-report', period],
-    ...readWhenLookedAt,
+    ...refetchOnFocus,
     queryFn: () => get<BooksReport>(`/api/books/report${reportQuery(period)}`),
   });
 export const useSalesBook = (period: BooksPeriod) =>
   useQuery({
     queryKey: ['books-sales', period],
-    ...readWhenLookedAt,
+    ...refetchOnFocus,
     queryFn: () => get<SalesBook>(`/api/books/sales${query(period)}`),
   });
 export const usePurchaseBook = (period: BooksPeriod) =>

@@ -11,7 +11,7 @@ import type { PaidPart } from '../../../domain/sales/orders.ts';
 import type { useClosingReports } from '../../register/api.ts';
 import { usePrintStored } from '../../register/reports/printStored.ts';
 import { fetchUntilThere } from '../../shell/missedScripts.ts';
-import { Opened } from '../../shell/notThereYet.tsx';
+import { LoadedOnOpen } from '../../shell/notThereYet.tsx';
 import { actionsColumn, Button, type Column, cx, MobileDatePicker } from '../../ui/index.ts';
 import { ListSection, SectionChoice, SectionSearch, type SectionState } from '../listSection.tsx';
 import { closingTimeText } from './shortages.tsx';
@@ -74,9 +74,9 @@ export function ClosingReports({
         phoneHeight={132}
       />
       {viewed && (
-        <Opened onClose={close}>
+        <LoadedOnOpen onClose={close}>
           <ClosingReportDialog report={viewed} onClose={close} />
-        </Opened>
+        </LoadedOnOpen>
       )}
     </>
   );

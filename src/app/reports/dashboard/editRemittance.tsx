@@ -3,13 +3,13 @@ import type { RemittanceTransaction } from '../../../domain/register/remittance.
 import { updateRemittance } from '../../register/api.ts';
 import { CashOrEwallet } from '../../register/cashOrEwallet.tsx';
 import {
-  CountsInShift,
   DirectionChoice,
+  DrawerNotice,
   People,
   platformsWith,
   RemittanceSums,
   statusOptions,
-  turned,
+  withDirection,
 } from '../../register/remittance/parts.tsx';
 import { refresh } from '../../shell/queries.ts';
 import { Badge, cx, Field, FormDialog, Input, look, NumericInput, Select, TextArea, useDraft } from '../../ui/index.ts';
@@ -60,7 +60,10 @@ export function EditRemittance({ transaction, onClose }: { transaction: Remittan
     >
       <div className="grid grid-cols-2 items-start gap-x-8 gap-y-3.5 pt-4 phone:grid-cols-1">
         <div className="space-y-3.5">
-          <DirectionChoice chosen={form.direction} onChange={(direction) => change(turned(transaction, direction))} />
+          <DirectionChoice
+            chosen={form.direction}
+            onChange={(direction) => change(withDirection(transaction, direction))}
+          />
           <CashOrEwallet
             label="Customer Pays Via"
             chosen={form.customerPaymentMethod}
@@ -103,7 +106,7 @@ export function EditRemittance({ transaction, onClose }: { transaction: Remittan
               />
             </Field>
           </div>
-          <CountsInShift {...form} recorded={transaction} />
+          <DrawerNotice {...form} recorded={transaction} />
           <Field label="Fee Paid By">
             <Select
               options={[

@@ -1,5 +1,5 @@
 import { type ComponentProps, useState } from 'react';
-import { type DashboardReport, dashboardReport, MOST } from '../../print/dashboardReport.ts';
+import { type DashboardReport, dashboardReport, ROW_LIMITS } from '../../print/dashboardReport.ts';
 import { useAuth } from '../../shell/auth.ts';
 import { onlyInBrowser } from '../../store/onlyInBrowser.tsx';
 import { apiErrorMessage, Button, type ButtonProps, Dialog, DialogMessage, toast } from '../../ui/index.ts';
@@ -30,7 +30,7 @@ export function HeadActions({
     if (!report) return;
     setPrinting(true);
     try {
-      const { orders } = await getTransactions({ ...transactions, most: MOST.transactions });
+      const { orders } = await getTransactions({ ...transactions, most: ROW_LIMITS.transactions });
       printReport(dashboardReport({ ...report, transactions: orders }));
     } catch (error) {
       toast(`Couldn't load the transactions. ${apiErrorMessage(error)}`);

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { flushSync } from 'react-dom';
 import { countOf } from '../../../domain/numbers.ts';
-import { cx, look, scrolling, useIsMobileApp } from '../../ui/index.ts';
+import { cx, look, scrollBehavior, useIsMobileApp } from '../../ui/index.ts';
 import type { SectionState } from '../listSection.tsx';
 
 type SectionName = 'transactions' | 'expenses' | 'payInOut' | 'remittances' | 'loads' | 'shortages' | 'reports';
@@ -31,7 +31,7 @@ export function ShortageBanner({ count, onReview }: { count: number; onReview: (
       onClick={() => {
         // Open the section first, because that moves the place to scroll to.
         flushSync(onReview);
-        document.querySelector('.dash-cash-shortages')?.scrollIntoView({ behavior: scrolling() });
+        document.querySelector('.dash-cash-shortages')?.scrollIntoView({ behavior: scrollBehavior() });
       }}
     >
       <span className="flex-1">⚠ {countOf(count, 'cash shortage')} outstanding</span>

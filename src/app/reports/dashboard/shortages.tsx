@@ -5,7 +5,7 @@ import { formatMoney, formatSignedMoney } from '../../../domain/money.ts';
 import { deductionOfShortage, type ShortageDeduction } from '../../../domain/payroll/shortageDeductions.ts';
 import { type ClosingReport, closingDay, toOwnCloseFields } from '../../../domain/register/closingReport.ts';
 import { useActiveShortageDeductions } from '../../payroll/api.ts';
-import { ProposeDeduction, ShortageProposal, shortBy } from '../../payroll/shortageProposal.tsx';
+import { ProposeDeduction, ShortageProposal, shortageText } from '../../payroll/shortageProposal.tsx';
 import { ListedShortage, ShortageToday, useShortageToday } from '../../payroll/shortageToday.tsx';
 import { settleClosingReportShort, type useClosingReports } from '../../register/api.ts';
 import { refresh } from '../../shell/queries.ts';
@@ -100,7 +100,7 @@ function SettleButton({ report, onClick }: { report: ClosingReport; onClick: () 
 
 function SettleDialog({ report, onClose }: { report: ClosingReport; onClose: () => void }) {
   const { missing } = useShortageToday(report);
-  const shortage = `${shortBy(report)} shortage for ${report.userName}`;
+  const shortage = `${shortageText(report)} shortage for ${report.userName}`;
   return (
     <ConfirmDialog
       harmless
@@ -160,7 +160,7 @@ function columns(
       number: true,
       phone: 'amount',
       className: 'font-semibold in-[tbody]:text-danger',
-      cell: shortBy,
+      cell: shortageText,
     },
     actionsColumn({
       width: '16.5rem',

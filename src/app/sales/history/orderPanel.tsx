@@ -6,7 +6,7 @@ import { remainingQty } from '../../../domain/sales/refunds.ts';
 import { useSettings } from '../../store/api.ts';
 import { Badge, Button, cx, look, Notice, NotLoaded, PlainTable, Td, Th, useAct } from '../../ui/index.ts';
 import { useOrder } from '../api.ts';
-import { useOtherSeller } from './otherBranchNote.tsx';
+import { useOtherBranchOfSale } from './otherBranchNote.tsx';
 import { reprintOrder, reprintRefundReceipt } from './printing.ts';
 import { RefundDialog } from './refundDialog.tsx';
 import { VoidOrderDialog } from './voidDialog.tsx';
@@ -14,7 +14,7 @@ import { VoidOrderDialog } from './voidDialog.tsx';
 /** The details below a sale in a list: what was sold, how it was paid, and what can still be done. */
 export function ExpandedOrderPanel({ id }: Pick<Order, 'id'>) {
   const { data: order, error, refetch } = useOrder(id);
-  const seller = useOtherSeller(order);
+  const seller = useOtherBranchOfSale(order);
   const [dialog, setDialog] = useState<'refund' | 'void'>();
   const close = () => setDialog(undefined);
   if (!order) {

@@ -7,7 +7,7 @@ import { useAuth } from '../../shell/auth.ts';
 import { useOverseenBranches } from '../../store/api.ts';
 
 /** The branch that made a sale. Undefined if it is this branch. */
-export function useOtherSeller(order: Order | undefined): Branch | undefined {
+export function useOtherBranchOfSale(order: Order | undefined): Branch | undefined {
   const here = useFixedUsualBranch();
   const branches = useOverseenBranches();
   const { data: seller } = useQuery({

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { missingRegister, useRegisterGate } from '../../register/gate.ts';
+import { registerObstacle, useRegisterGate } from '../../register/gate.ts';
 import { useAuth } from '../../shell/auth.ts';
 import { SupervisorApprovalModal } from '../../shell/supervisorApproval.tsx';
 
@@ -20,7 +20,7 @@ export function useApprovalBeforeRefund(act: 'refund' | 'void', isWanted: boolea
   }
   return {
     /** Why there can be no refund or void now. Shown before a supervisor is called. */
-    obstacle: missingRegister(gate),
+    obstacle: registerObstacle(gate),
     ask: async () => (isWanted ? new Promise<SignedBy | undefined>((answer) => setAsked({ answer })) : {}),
     dialog: asked && (
       <SupervisorApprovalModal

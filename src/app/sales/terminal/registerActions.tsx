@@ -1,4 +1,4 @@
-import { missingWallet } from '../../register/ewalletAccounts.ts';
+import { ewalletObstacle } from '../../register/ewalletAccounts.ts';
 import { useRegisterGate } from '../../register/gate.ts';
 import { getDeviceId } from '../../shell/api.ts';
 import { useSettings } from '../../store/api.ts';
@@ -26,7 +26,7 @@ export function useRegisterActions() {
   const load: RegisterAction = {
     label: 'Load',
     dialog: 'prepaidLoad',
-    obstacle: blocked || missingWallet(state),
+    obstacle: blocked || ewalletObstacle(state),
   };
   const handOff: RegisterAction | false = accounts.length > 0 && {
     label: 'Hand Off',

@@ -2,7 +2,7 @@ import { Cloud, CloudOff, LoaderCircle, type LucideIcon, TriangleAlert } from 'l
 import { lazy, useState } from 'react';
 import { type SyncPill, syncPillState } from '../../../domain/desktopSync.ts';
 import { fetchUntilThere } from '../missedScripts.ts';
-import { Opened } from '../notThereYet.tsx';
+import { LoadedOnOpen } from '../notThereYet.tsx';
 import { StatusPill } from '../statusPill.tsx';
 import { useDesktopSyncStatus } from './api.ts';
 import { isOldServer } from './oldServer.ts';
@@ -29,9 +29,9 @@ export function DesktopSyncPill() {
         onClick={() => setOpen(true)}
       />
       {open && (
-        <Opened onClose={close}>
+        <LoadedOnOpen onClose={close}>
           <SyncQueueDialog {...status} onClose={close} />
-        </Opened>
+        </LoadedOnOpen>
       )}
     </>
   );

@@ -4,7 +4,7 @@ import { askAccount, DeviceLocked } from '../account.ts';
 import { useAuth } from '../auth.ts';
 import { devicePlatform } from '../platform.ts';
 import { AccountFields, type Credentials, requireCredentials } from './accountFields.tsx';
-import { SendForm, SignInCard, Unsent, WHY_ENDED } from './parts.tsx';
+import { SendForm, SignInCard, UnsentNotice, WHY_ENDED } from './parts.tsx';
 import { type PosLogin, posLoginIn } from './posLoginCard.tsx';
 
 /**
@@ -60,7 +60,7 @@ export function AccountSignIn({
               Sales History.
             </p>
           ) : (
-            <Unsent />
+            <UnsentNotice />
           )}
         </Notice>
       )}

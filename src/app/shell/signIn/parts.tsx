@@ -68,7 +68,7 @@ export const WHY_ENDED: Record<EndedSignIn['why'], string> = {
 };
 
 /** Warns about unsent changes, which wait on this phone until it is signed in to the same account again. */
-export function Unsent() {
+export function UnsentNotice() {
   const { pending = 0 } = globalThis.__orvekOffline?.getPushState() ?? {};
   if (pending === 0) return null;
   return (

@@ -8,7 +8,7 @@ import { useAuth } from '../auth.ts';
 import { KeptDataNotice } from '../keptData.tsx';
 import { devicePlatform } from '../platform.ts';
 import { forgetLockReason, lockReason, NOT_SCHEDULED } from '../scheduleLock.ts';
-import { RoomyInput, RoomyPassword, SendForm, SignInCard, Unsent, WHY_ENDED } from './parts.tsx';
+import { RoomyInput, RoomyPassword, SendForm, SignInCard, UnsentNotice, WHY_ENDED } from './parts.tsx';
 
 export function StaffLogin({
   isJustBound,
@@ -103,7 +103,7 @@ function SwitchAccount({ onSwitch }: { onSwitch: () => void }) {
             This till will then need the email and password of an Orvek Account. To change cashiers only, press Cancel
             and use the staff login.
           </p>
-          <Unsent />
+          <UnsentNotice />
         </ConfirmDialog>
       )}
     </>

@@ -1,6 +1,6 @@
 import { Dialog as Radix } from 'radix-ui';
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
-import { Button, cx, Dialog, look, scrolling } from '../../ui/index.ts';
+import { Button, cx, Dialog, look, scrollBehavior } from '../../ui/index.ts';
 import { placeCard } from './placement.ts';
 
 export interface TourStep {
@@ -125,7 +125,7 @@ function useRectOf(selector: string): DOMRect | undefined {
     const measure = () => setRect(element ? rectOf(element) : undefined);
     measure();
     const { top, bottom } = (element && rectOf(element)) ?? { top: 0, bottom: 0 };
-    if (top < 0 || bottom > innerHeight) element?.scrollIntoView({ behavior: scrolling(), block: 'center' });
+    if (top < 0 || bottom > innerHeight) element?.scrollIntoView({ behavior: scrollBehavior(), block: 'center' });
     window.addEventListener('resize', measure);
     // Capture the scroll events of all elements.
     window.addEventListener('scroll', measure, true);

@@ -6,7 +6,7 @@ import { useAct } from '../../ui/index.ts';
 // Schedules and pay adjustments are part of the staff editor, but have their own Save buttons.
 
 /** Runs the actions of a list in the staff editor, and refreshes the list even after a refusal. */
-export function useOwnSaves(resource: Resource) {
+export function useListActions(resource: Resource) {
   const { isBusy, error, act } = useAct();
   return {
     // Don't use `disabled`, because keyboard users would lose their place.
@@ -17,12 +17,12 @@ export function useOwnSaves(resource: Resource) {
   };
 }
 
-export type Waiting = ReturnType<typeof useOwnSaves>['waiting'];
+export type Waiting = ReturnType<typeof useListActions>['waiting'];
 
 type Unsaved = ReadonlyMap<string, string>;
 
 const Report = createContext<(key: string, reason: string | undefined) => void>(() => {});
-export const OwnSaves = Report.Provider;
+export const UnsavedProvider = Report.Provider;
 
 /** The first unsaved change within the editor, as a text. For the editor itself. */
 export function useUnsaved(): [reason: string | undefined, report: (key: string, reason: string | undefined) => void] {
@@ -39,7 +39,7 @@ export function useUnsaved(): [reason: string | undefined, report: (key: string,
 }
 
 /** Reports an unsaved change to the editor, which then can't be closed as if it were saved. */
-export function useNotSaved(reason: string | undefined) {
+export function useReportUnsaved(reason: string | undefined) {
   const report = useContext(Report);
   const key = useId();
   useEffect(() => {

@@ -11,8 +11,8 @@ import { refresh } from '../../shell/queries.ts';
 import { FormDialog, intoSight, latestOf, Notice, unfinishedForms, useFormDraft } from '../../ui/index.ts';
 import { createUser, listAllStaff, updateUser } from '../api.ts';
 import { FlexibleHoursFields } from './flexibleHoursFields.tsx';
-import { OwnSaves, useUnsaved } from './ownSaves.ts';
-import { Pay, PersonalDetails, PlaceAndAccess, RoleLegend, ScheduleType, SignIn } from './userParts.tsx';
+import { UnsavedProvider, useUnsaved } from './ownSaves.ts';
+import { PayFields, PersonalDetails, PlaceAndAccess, RoleLegend, ScheduleType, SignInFields } from './userParts.tsx';
 import { UserPayAdjustmentsEditor } from './userPayAdjustmentsEditor.tsx';
 import { UserSchedulesEditor } from './userSchedulesEditor.tsx';
 
@@ -71,19 +71,19 @@ export function UserEditor({
       onClose={onClose}
     >
       {created && <Created name={created.name} />}
-      <OwnSaves value={reportUnsaved}>
+      <UnsavedProvider value={reportUnsaved}>
         <div>
-          <SignIn {...part} isNew={!user} isMainAdmin={isMainAdmin} />
+          <SignInFields {...part} isNew={!user} isMainAdmin={isMainAdmin} />
           <PersonalDetails {...part} />
           <PlaceAndAccess {...part} isMainAdmin={isMainAdmin} onClose={onClose} />
           <ScheduleType {...part}>
             {form.isFlexibleHours ? <FlexibleHoursFields {...part} /> : user && <UserSchedulesEditor user={user} />}
             {user && <UserPayAdjustmentsEditor userId={user.id} />}
           </ScheduleType>
-          <Pay {...part} user={user} />
+          <PayFields {...part} user={user} />
           <RoleLegend />
         </div>
-      </OwnSaves>
+      </UnsavedProvider>
     </FormDialog>
   );
 }

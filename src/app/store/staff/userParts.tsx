@@ -40,7 +40,12 @@ export interface PartProps {
   change: (changes: Partial<UserForm>) => void;
 }
 
-export function SignIn({ form, change, isNew, isMainAdmin }: PartProps & { isNew: boolean; isMainAdmin: boolean }) {
+export function SignInFields({
+  form,
+  change,
+  isNew,
+  isMainAdmin,
+}: PartProps & { isNew: boolean; isMainAdmin: boolean }) {
   const { employmentStatus, terminatedAt } = form;
 
   function choose(status: EmploymentStatus) {
@@ -341,7 +346,7 @@ export function ScheduleType({ form, change, children }: PartProps & { children:
 const isPaidOften = ({ payType, paySchedule, isFlexibleHours }: UserForm) =>
   payType === 'monthly' && !isFlexibleHours && !/^monthly_(\d+|last)$/.test(paySchedule ?? 'monthly_last');
 
-export function Pay({ form, change, user }: PartProps & { user: StaffUser | undefined }) {
+export function PayFields({ form, change, user }: PartProps & { user: StaffUser | undefined }) {
   const { payType, paySchedule } = form;
   const schedules = useUserSchedules(user?.id ?? null).data;
   const isLatenessFree = useSettings().data?.lateMultiplier === 0;

@@ -28,14 +28,14 @@ import {
   Select,
   useDraft,
 } from '../../ui/index.ts';
-import { useNotSaved, useOwnSaves, type Waiting } from './ownSaves.ts';
+import { useListActions, useReportUnsaved, type Waiting } from './ownSaves.ts';
 
 const CUSTOM = { name: 'Custom', kind: 'deduction', amountType: 'fixed' } as const;
 
 /** The additions and deductions for every pay of a person, up to ten. Each is saved separately. */
 export function UserPayAdjustmentsEditor({ userId }: { userId: number }) {
   const adjustments = useUserPayAdjustments(userId);
-  const { waiting, error, act } = useOwnSaves('user-pay-adjustments');
+  const { waiting, error, act } = useListActions('user-pay-adjustments');
   const [newId, setNewId] = useState<number>();
   const count = adjustments.data?.length ?? 0;
 
@@ -123,7 +123,7 @@ function PayAdjustmentRow({
   const { kind = item.kind, amountType = item.amountType, active = item.active } = chosen;
   const changes = draft.changesOf(({ name, amount }) => ({ name, amount: readNumber(amount) ?? 0 }));
   const isChanged = Object.keys(changes).length > 0;
-  useNotSaved(isChanged ? `${name || item.name} is not saved yet: press Save beside it.` : undefined);
+  useReportUnsaved(isChanged ? `${name || item.name} is not saved yet: press Save beside it.` : undefined);
 
   async function choose(changes: Partial<UserPayAdjustmentForm>) {
     setChosen(changes);

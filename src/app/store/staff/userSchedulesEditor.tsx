@@ -13,7 +13,7 @@ import type { PayrollItem } from '../../../domain/payroll/payroll.ts';
 import { formatShortDay } from '../../../domain/period.ts';
 import type { StaffUser } from '../../../domain/store/staff.ts';
 import { createUserSchedule, deleteUserSchedule, listUserSchedules, useUserSchedules } from '../../attendance/api.ts';
-import { useOwnPay } from '../../payroll/api.ts';
+import { usePayOfPerson } from '../../payroll/api.ts';
 import { refresh } from '../../shell/queries.ts';
 import {
   Button,
@@ -30,14 +30,14 @@ import {
   TimeInput,
   useDraft,
 } from '../../ui/index.ts';
-import { useNotSaved, useOwnSaves, type Waiting } from './ownSaves.ts';
+import { useListActions, useReportUnsaved, type Waiting } from './ownSaves.ts';
 
 /** The weekly schedules of a person, up to five. Each is saved separately. */
 export function UserSchedulesEditor({ user }: { user: StaffUser }) {
   const userId = user.id;
   const schedules = useUserSchedules(userId);
-  const { waiting, error, act } = useOwnSaves('user-schedules');
-  const { data: pay } = useOwnPay(userId);
+  const { waiting, error, act } = useListActions('user-schedules');
+  const { data: pay } = usePayOfPerson(userId);
   const [asking, setAsking] = useState<HoursChange>();
 
   /** Warns before changing hours, because they also apply to past days. */
@@ -178,7 +178,7 @@ function UserScheduleSlot({
   const { values, set, changed, over, forget } = useDraft(saved);
   const days = weekdaysIn(values.daysOfWeek);
   const isChanged = changed.length > 0;
-  useNotSaved(isChanged ? `${values.name || usualName} is not saved yet: press Save Schedule.` : undefined);
+  useReportUnsaved(isChanged ? `${values.name || usualName} is not saved yet: press Save Schedule.` : undefined);
 
   async function save() {
     const formOver = (latest: UserSchedule) => {

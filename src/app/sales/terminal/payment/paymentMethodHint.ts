@@ -2,7 +2,7 @@ import { useState } from 'react';
 import type { PaymentMethod } from '../../../../domain/sales/orders.ts';
 import { paymentMethodHint } from '../../../../domain/sales/paymentMethodHint.ts';
 import type { CartTotals } from '../../../../domain/sales/pricing.ts';
-import { useIsPressedByFinger } from '../../../ui/index.ts';
+import { useIsTouchScreen } from '../../../ui/index.ts';
 import { useTerminal } from '../terminal.ts';
 import type { PaymentChoice } from './methods.ts';
 
@@ -16,7 +16,7 @@ export function usePaymentMethodHint(
 ): [meant: string | undefined, setTyped: (text: string) => void] {
   const { method, cashReceived, ewalletRef } = useTerminal((terminal) => terminal.payment);
   const [typed, setTyped] = useState({ method, text: '' });
-  const isByFinger = useIsPressedByFinger();
+  const isByFinger = useIsTouchScreen();
   const text = typed.method === method ? typed.text : '';
   const stands: Record<PaymentMethod, string> = {
     cash: text || String(cashReceived),

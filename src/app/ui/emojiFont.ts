@@ -1,7 +1,7 @@
 import pictograms from '../fonts/pictograms.woff2';
 
 /** Loads the emoji font of `Text` early, because the connection may be lost before the first emoji is shown. */
-export function fetchOutlines() {
+export function preloadEmojiFont() {
   document.fonts.load('1em Outlines').catch(() => undefined);
 }
 
@@ -10,7 +10,7 @@ export function fetchOutlines() {
  * font (a new Debian has none). Other devices use their own coloured emoji there. The font is not simply the last one
  * in the CSS, because many phones have no name for their own, so ours would be used first.
  */
-export function completePictograms() {
+export function addMissingEmojiFont() {
   const pen = document.createElement('canvas').getContext('2d');
   pen?.fillText('📱', 0, 10);
   // Without an emoji font the browser draws a black box. Emoji have colours.

@@ -2,7 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { chromium } from 'playwright-core';
 import { expect, test } from 'vitest';
 
-const sources = new URL('../../', import.meta.url);
+const sources = new URL('../..', import.meta.url);
 const texts = readdirSync(sources, { encoding: 'utf8', recursive: true })
   .filter((name) => /\.tsx?$/.test(name) && !name.includes('.test.'))
   .map((name) => readFileSync(new URL(name, sources), 'utf8'));

@@ -2,14 +2,14 @@ import font from '../fonts/pictograms.woff2';
 import { readAsDataUrl } from '../ui/shrinkPicture.ts';
 
 /** Emoji such as "🍾" and "⚠️". Thermal printers need outlines, because coloured emoji print as black blots. */
-export const pictograms = /\p{Emoji_Presentation}|\p{Emoji}\uFE0F/gu;
+export const emojiPattern = /\p{Emoji_Presentation}|\p{Emoji}\uFE0F/gu;
 
 /**
  * Adds the font with outlined emoji to a document that has any. Call this only when printing, because documents are
  * also stored and synced to phones, where the font would waste space.
  */
-export async function withPictograms(html: string): Promise<string> {
-  if (html.search(pictograms) < 0) return html;
+export async function withEmojiFont(html: string): Promise<string> {
+  if (html.search(emojiPattern) < 0) return html;
   try {
     const response = await fetch(font, { signal: AbortSignal.timeout(PATIENCE_MS) });
     const file = await readAsDataUrl(await response.blob());
