@@ -50,7 +50,7 @@ export function formatDateTime(instant: Instant): string {
 }
 
 /** "Dec 23, 2026, 2:47 PM", for printed documents. The time is the shop's, unless another time zone is given. */
-export function formatPrintedTime(instant: Instant, timeZone?: string): string {
+export function formatPrintedDateTime(instant: Instant, timeZone?: string): string {
   return written(timeZone ? new Intl.DateTimeFormat('en-PH', { ...asPrinted, timeZone }) : printedTime, instant);
 }
 
@@ -65,12 +65,12 @@ export function formatLongDay(instant: Instant): string {
 }
 
 /** "12/23/26, 2:47 PM", for narrow columns. */
-export function formatShortTime(instant: Instant): string {
+export function formatShortDateTime(instant: Instant): string {
   return written(shortTime, instant);
 }
 
 /** "Dec 23, 2026, 02:47:09 PM", for documents that show seconds. */
-export function formatTimeWithSeconds(instant: Instant): string {
+export function formatDateTimeWithSeconds(instant: Instant): string {
   return written(timeWithSeconds, instant);
 }
 
@@ -101,12 +101,12 @@ export function formatClockTime(instant: Instant): string {
 }
 
 /** "12/23/2026, 14:47", where there is little room. */
-export function formatNumericTime(instant: Instant): string {
+export function formatNumericDateTime(instant: Instant): string {
   return written(numericTime, instant);
 }
 
 /** "12/23, 14:47", where there is little room and the year is clear. */
-export function formatTimeInYear(instant: Instant): string {
+export function formatNumericDayAndTime(instant: Instant): string {
   return written(timeInYear, instant);
 }
 

@@ -1,5 +1,5 @@
 import { hash, randomBytes } from 'node:crypto';
-import type { StaffName } from '../api/frame/host.ts';
+import type { StaffKey } from '../api/frame/host.ts';
 import { describeError } from '../api/frame/response.ts';
 import { type SessionFields, StaffSession } from '../api/frame/session.ts';
 import type { Database } from '../database/database.ts';
@@ -152,7 +152,7 @@ export class Sessions {
   }
 
   /** Signs somebody out in all browsers but the one that asks; they stay bound to the account. */
-  signOutOthers(asking: StaffSession, { orvekAccountId, userId }: StaffName): Promise<void> {
+  signOutOthers(asking: StaffSession, { orvekAccountId, userId }: StaffKey): Promise<void> {
     const others = this.#others(asking, (staff) => staff.orvekAccountId === orvekAccountId && staff.userId === userId);
     for (const { staff } of others) staff.signOut('newPassword');
     return this.#saveAll(others);

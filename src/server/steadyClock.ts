@@ -1,6 +1,6 @@
 import { lastSaleInFuture } from '../api/reports/wrongClock.ts';
 import type { Statements } from '../database/database.ts';
-import { formatPrintedTime } from '../domain/dates.ts';
+import { formatPrintedDateTime } from '../domain/dates.ts';
 
 /**
  * Returns a clock that never goes back or stands still. After a power cut the computer's clock may be behind for days,
@@ -34,7 +34,7 @@ export async function warnOfWrongClock(statements: Statements): Promise<void> {
   const last = await lastSaleInFuture(statements, now);
   if (!last) return;
   console.error(
-    `The clock of this computer says ${formatPrintedTime(now)}, but the last sale was on ${formatPrintedTime(last)}.`,
+    `The clock of this computer says ${formatPrintedDateTime(now)}, but the last sale was on ${formatPrintedDateTime(last)}.`,
     'If the clock is wrong, correct it before anyone sells. Otherwise sales may count in the wrong register.',
   );
 }

@@ -64,7 +64,7 @@ export interface StockChange {
    */
   opId?: string;
   /** If another device made the change: its operation id, and its time by the clock of the store server. */
-  told?: { opId: string; at: number };
+  origin?: { opId: string; at: number };
 }
 
 /** Takes out what was sold, in pieces. */
@@ -95,7 +95,7 @@ const pieces = (delta: number): number => (Number.isFinite(delta) ? withoutRound
 /** Changes the stock of a branch, but not the total of the account. Transfers between branches need nothing else. */
 export async function applyBranchStockDelta(work: Work, change: StockChange): Promise<void> {
   const delta = pieces(change.delta);
-  const { productId, branchId, reason, opId, told } = change;
+  const { productId, branchId, reason, opId, origin } = change;
   if (!delta || !branchId) return;
   const place = [work.orvekAccountId, productId, branchId];
   const [shelf] = await work.sql.all(ADD_TO_SHELF, [delta, Date.now(), ...place]);
@@ -103,7 +103,7 @@ export async function applyBranchStockDelta(work: Work, change: StockChange): Pr
   if (!id) return;
   const name = opId && branchOpId(opId);
   if (name) await claimOnce(work, name);
-  const moved = told ?? { opId: name ?? newSyncId(), at: shopTime(work) };
+  const moved = origin ?? { opId: name ?? newSyncId(), at: shopTime(work) };
   const isDoubtful = isCorrection(reason) || isTakenBack(change);
   await work.sql.run(KEEP_MOVEMENT, [moved.opId, ...place, delta, moved.at, Number(isDoubtful)]);
   const shelfSyncId = await ensureSyncId(work, shelvesTable, { id: Number(id), syncId: text(syncId) });

@@ -131,7 +131,7 @@ export async function updateRow<T extends BusinessTable>(
   const before = await fieldsBefore(work, table, isAccountRow(work, table, id), changes);
   const name = { id: Number.parseInt(String(id), 10), orvekAccountId };
   const row = await updateStored(work.sql, table, name, changes);
-  if (row) await changedFrom(work, table, before, row, travel);
+  if (row) await publishUpdate(work, table, before, row, travel);
   return row;
 }
 
@@ -152,7 +152,7 @@ export async function updateRows<T extends BusinessTable>(
     .set(stamped as never)
     .where(isWanted)
     .returning();
-  for (const row of rows) await changedFrom(work, table, before, row, travel);
+  for (const row of rows) await publishUpdate(work, table, before, row, travel);
   return rows;
 }
 
@@ -177,7 +177,7 @@ async function fieldsBefore(
 }
 
 /** Queues and announces an updated row, together with the fields that changed. */
-async function changedFrom<T extends BusinessTable>(
+async function publishUpdate<T extends BusinessTable>(
   work: Work,
   table: T,
   before: FieldsBefore,

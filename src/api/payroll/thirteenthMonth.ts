@@ -79,7 +79,7 @@ async function readYear(
  */
 async function readYearBeside(req: RouteRequest, res: RouteResponse, year: number): Promise<ThirteenthMonthEstimate> {
   const url = `/api/thirteenth-month?year=${year}`;
-  const answer = await req.host.readBeside?.office({ method: 'GET', url, headers: req.headers }, req.session);
+  const answer = await req.host.readThreads?.office({ method: 'GET', url, headers: req.headers }, req.session);
   if (!answer) return readYear(req, res, year);
   return answer.status === 200
     ? JSON.parse(JSON.stringify(answer.body))

@@ -1,7 +1,7 @@
 import { setTimeout } from 'node:timers/promises';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { ordersTable } from '../../database/schema/index.ts';
-import { formatPrintedTime } from '../../domain/dates.ts';
+import { formatPrintedDateTime } from '../../domain/dates.ts';
 import type { ClosingReport } from '../../domain/register/closingReport.ts';
 import { tallyRegister } from '../../domain/register/tally.ts';
 import { computeReading, currentReading } from '../../domain/register/zReading.ts';
@@ -148,7 +148,7 @@ test('an override needs a reason, and its report shows the expected money', asyn
   expect(report.snapshot.expected).toEqual({ cash: 150, ewallet: 900 });
   expect(report.htmlReport).toContain('</b> ₱150.00</p>');
   expect(report.htmlReport).toContain('&lt;Sick&gt; &amp; away');
-  expect(report.htmlReport).toContain(`</b> ${formatPrintedTime(report.closedAt)}</p>`);
+  expect(report.htmlReport).toContain(`</b> ${formatPrintedDateTime(report.closedAt)}</p>`);
 });
 
 test.each([

@@ -1,5 +1,5 @@
 import { cashFundsTable as t, usersTable } from '../../database/schema/index.ts';
-import { formatPrintedTime } from '../../domain/dates.ts';
+import { formatPrintedDateTime } from '../../domain/dates.ts';
 import { html } from '../../domain/html.ts';
 import { groupedPesos } from '../../domain/money.ts';
 import { may } from '../../domain/people.ts';
@@ -185,7 +185,7 @@ function overrideReport(snapshot: Required<OverrideCloseSnapshot>, tz: string): 
 <p><b>Cashier (absent):</b> ${cashierUserName}</p>
 <p><b>Supervisor:</b> ${supervisorUserName} (${supervisorRole})</p>
 <p><b>Reason:</b> ${reason}</p>
-<p><b>Closed at:</b> ${formatPrintedTime(closedAt, tz)}</p>
+<p><b>Closed at:</b> ${formatPrintedDateTime(closedAt, tz)}</p>
 <p><b>Expected Cash:</b> ${groupedPesos(expected.cash)}</p>
 <p><b>Expected E-Wallet:</b> ${groupedPesos(expected.ewallet)}</p>
 <p><i>No cash count was taken. A separate reconciliation is required.</i></p>`.toString();

@@ -90,7 +90,7 @@ async function refund(req: RouteRequest, work: Work) {
       refundedAt: new Date(),
       refundMethod,
     },
-    travelWithChanges(work, before, lines, changed, credit),
+    refundSync(work, before, lines, changed, credit),
   );
   const after = orderRecord(updated!, changed);
   await lowerDebt(work, order, 'refund', credit, refundStatus === 'full');
@@ -158,7 +158,7 @@ async function voidSale(req: RouteRequest, work: Work) {
     o,
     order.id,
     { voidedAt: new Date(), voidedBy: userId, voidedByName: userName, voidReason: optionalText(req.body.reason) },
-    travelWithChanges(work, before, lines, lines, credit),
+    refundSync(work, before, lines, lines, credit),
   );
   const after = orderRecord(voided!, lines);
   const released = returnedBetween(before, after);
@@ -227,7 +227,7 @@ async function owedBy(work: Work, { customerId }: StoredOrder): Promise<number> 
  * Sends a refund or void to other devices: the order, its lines with their changed fields, and what this device has
  * refunded (`returned`).
  */
-function travelWithChanges(
+function refundSync(
   work: Work,
   before: ReturnType<typeof orderRecord>,
   lines: StoredItem[],

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { formatShortTime } from '../../domain/dates.ts';
+import { formatShortDateTime } from '../../domain/dates.ts';
 import { deductionOfShortage } from '../../domain/payroll/shortageDeductions.ts';
 import { type ClosingReport, outstandingShortages } from '../../domain/register/closingReport.ts';
 import { useClosingReports } from '../register/api.ts';
@@ -27,7 +27,7 @@ function ShortagesCard() {
       width: '10rem',
       phone: 'below',
       className: 'money',
-      cell: ({ closedAt }) => formatShortTime(closedAt),
+      cell: ({ closedAt }) => formatShortDateTime(closedAt),
     },
     {
       name: 'Cashier',

@@ -1,4 +1,4 @@
-import { formatPrintedTime, formatTime } from '../../domain/dates.ts';
+import { formatPrintedDateTime, formatTime } from '../../domain/dates.ts';
 import { html, type Markup } from '../../domain/html.ts';
 import { formatMoney, toCentavos } from '../../domain/money.ts';
 import { countOf, sum } from '../../domain/numbers.ts';
@@ -24,10 +24,10 @@ export function closingReport(close: RegisterClose): string {
 <h1>${settings?.storeName ?? 'Orvek POS'}</h1>
 ${settings?.storeTin && html`<p>${settings.storeTin}</p>`}
 <p class="title">CLOSING REPORT</p>
-<p>${formatPrintedTime(Date.now())}</p>
+<p>${formatPrintedDateTime(Date.now())}</p>
 <table>
 ${receiptDividerRowHtml()}
-${row('Session opened:', register.openTime ? formatPrintedTime(register.openTime) : '—')}
+${row('Session opened:', register.openTime ? formatPrintedDateTime(register.openTime) : '—')}
 ${cashierName.trim() && row('Cashier:', nameInitials(cashierName))}
 ${salesRows(close)}
 ${creditRows(close)}

@@ -1,4 +1,4 @@
-import { formatNumericTime, formatTimeInYear } from '../../domain/dates.ts';
+import { formatNumericDateTime, formatNumericDayAndTime } from '../../domain/dates.ts';
 import { html, type Markup } from '../../domain/html.ts';
 import { countOf, shareOf, sum } from '../../domain/numbers.ts';
 import { type ClosingReport, cashVariance, closingDay } from '../../domain/register/closingReport.ts';
@@ -42,7 +42,7 @@ ${tin && html`<p>${tin}</p>`}
 <div class="box title">DASHBOARD REPORT</div>
 <p>Period: ${period}</p>
 <p>${days.from} → ${days.to}</p>
-<p class="small">Printed: ${formatNumericTime(Date.now())}${printedByText(head)}</p>
+<p class="small">Printed: ${formatNumericDateTime(Date.now())}${printedByText(head)}</p>
 <table>
 ${revenue(report)}
 ${remittance(report.remittances)}
@@ -176,7 +176,7 @@ ${section(`Transactions (${shown.length})`)}
 ${line('date time / method / cashier / ref', 'small')}
 ${shown.map(({ createdAt, paymentMethod, cashierName, refNumber, total }) =>
   row(
-    html`<span class="ref">${formatTimeInYear(createdAt)} ${paymentMethodCode(paymentMethod)} ${firstName(cashierName)} #${refNumber.slice(-6)}</span>`,
+    html`<span class="ref">${formatNumericDayAndTime(createdAt)} ${paymentMethodCode(paymentMethod)} ${firstName(cashierName)} #${refNumber.slice(-6)}</span>`,
     html`<b>${money(total)}</b>`,
   ),
 )}`

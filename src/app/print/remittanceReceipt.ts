@@ -1,4 +1,4 @@
-import { formatTimeWithSeconds } from '../../domain/dates.ts';
+import { formatDateTimeWithSeconds } from '../../domain/dates.ts';
 import { html } from '../../domain/html.ts';
 import { pesos } from '../../domain/money.ts';
 import { nameInitials } from '../../domain/people.ts';
@@ -26,7 +26,7 @@ export function remittanceReceipt(
   const body = html`
 <h1>${storeName}</h1>
 ${storeTin && html`<p>${storeTin}</p>`}
-<p>${formatTimeWithSeconds(transaction.createdAt)}</p>
+<p>${formatDateTimeWithSeconds(transaction.createdAt)}</p>
 <p class="title apart">-- REMITTANCE RECEIPT --</p>
 <p class="direction">[ ${direction === 'receive' ? 'RECEIVE' : 'SEND'} ]</p>
 <table>

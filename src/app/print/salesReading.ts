@@ -1,4 +1,4 @@
-import { formatPrintedTime } from '../../domain/dates.ts';
+import { formatPrintedDateTime } from '../../domain/dates.ts';
 import { html, type Markup } from '../../domain/html.ts';
 import { formatMoney } from '../../domain/money.ts';
 import { countOf } from '../../domain/numbers.ts';
@@ -24,7 +24,7 @@ interface ReadingData {
 
 /** An X- or Z-reading of a register, in the form that the tax office requires. */
 export function salesReading({ kind, reading, openTime, cashierName, settings, min }: ReadingData): string {
-  const now = formatPrintedTime(Date.now());
+  const now = formatPrintedDateTime(Date.now());
   const isZ = kind === 'Z';
   const body = html`
 <h1>${settings?.storeName ?? 'Orvek POS'}</h1>
@@ -37,7 +37,7 @@ ${isZ ? html`<p class="title">${Z_NUMBER_PLACEHOLDER}</p>` : html`<p class="smal
 <p>${now}</p>
 <table>
 ${receiptDividerRowHtml()}
-${row('Session Opened', openTime ? formatPrintedTime(openTime) : '—')}
+${row('Session Opened', openTime ? formatPrintedDateTime(openTime) : '—')}
 ${row(isZ ? 'Session Closed' : 'Reading Taken', now)}
 ${row('Cashier', cashierName.trim() ? nameInitials(cashierName) : cashierName)}
 ${figureRows(reading, settings)}
@@ -82,7 +82,7 @@ ${section('Cumulative-to-Date')}
 ${row('Lifetime Orders', String(reading.lifetimeOrderCount))}
 ${row('Lifetime Refunds', formatMoney(reading.lifetimeRefunds))}
 ${row('GRAND TOTAL', formatMoney(reading.grandTotal), 'strong')}
-${reading.isOfThisDevice && receiptHeadingRowHtml('Only sales known to this device')}`;
+${reading.lacksOtherDevices && receiptHeadingRowHtml('Only sales known to this device')}`;
 }
 
 const section = (title: string) => html`${receiptDividerRowHtml()}${receiptHeadingRowHtml(title)}`;

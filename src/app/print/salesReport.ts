@@ -1,4 +1,4 @@
-import { formatPrintedTime } from '../../domain/dates.ts';
+import { formatPrintedDateTime } from '../../domain/dates.ts';
 import { html, type Markup } from '../../domain/html.ts';
 import { formatMoney, formatSignedMoney } from '../../domain/money.ts';
 import { countOf } from '../../domain/numbers.ts';
@@ -64,7 +64,7 @@ ${topProducts
 }
 ${receiptDividerRowHtml()}
 </table>
-<p>${formatPrintedTime(Date.now())}</p>`;
+<p>${formatPrintedDateTime(Date.now())}</p>`;
   return rollDocument('Sales Report', body);
 }
 

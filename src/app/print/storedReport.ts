@@ -1,4 +1,4 @@
-import { formatPrintedTime } from '../../domain/dates.ts';
+import { formatPrintedDateTime } from '../../domain/dates.ts';
 import { html, Markup } from '../../domain/html.ts';
 import type { PosSettings } from '../../domain/store/settings.ts';
 import { rollDocument } from './paper.ts';
@@ -9,7 +9,7 @@ import { rollDocument } from './paper.ts';
  */
 export function storedReport(kept: string, settings?: Pick<PosSettings, 'storeName' | 'storeTin'>): string {
   if (/<(!doctype|html)[\s>]/i.test(kept)) return kept;
-  const report = kept.replace(INSTANT, (instant) => formatPrintedTime(instant));
+  const report = kept.replace(INSTANT, (instant) => formatPrintedDateTime(instant));
   const body = html`
 <h1>${settings?.storeName || 'Orvek POS'}</h1>
 ${settings?.storeTin && html`<p>${settings.storeTin}</p>`}

@@ -1,4 +1,4 @@
-import { formatPrintedTime } from '../../domain/dates.ts';
+import { formatPrintedDateTime } from '../../domain/dates.ts';
 import { html } from '../../domain/html.ts';
 import { formatMoney } from '../../domain/money.ts';
 import type { Supervisor } from '../../domain/people.ts';
@@ -36,8 +36,8 @@ export function takeoverReportHtml({
     ['Variance (e-wallet)', variance.ewallet],
   ];
   return html`<h2>Take-Over Close — ${fund.userName}</h2>
-<p><b>Opened:</b> ${fund.openTime ? formatPrintedTime(fund.openTime) : '—'}</p>
-<p><b>Closed (take-over):</b> ${formatPrintedTime(Date.now())}</p>
+<p><b>Opened:</b> ${fund.openTime ? formatPrintedDateTime(fund.openTime) : '—'}</p>
+<p><b>Closed (take-over):</b> ${formatPrintedDateTime(Date.now())}</p>
 <table>
 ${rows.map(
   ([label, value]) =>

@@ -1,4 +1,4 @@
-import { formatDateTime, formatPrintedTime } from '../../domain/dates.ts';
+import { formatDateTime, formatPrintedDateTime } from '../../domain/dates.ts';
 import { html } from '../../domain/html.ts';
 import { groupedPesos } from '../../domain/money.ts';
 import { countOf, sum } from '../../domain/numbers.ts';
@@ -40,7 +40,7 @@ ${totals.map(([name, amount]) => amount > 0 && html`<tr><td>${name} subtotal</td
 <tr class="most"><td>GRAND TOTAL</td><td class="n">${groupedPesos(grandTotal)}</td></tr>
 </table>`
 }
-<footer>Printed ${formatPrintedTime(Date.now())}${printedByText(head)} · Orvek POS</footer>`;
+<footer>Printed ${formatPrintedDateTime(Date.now())}${printedByText(head)} · Orvek POS</footer>`;
   const facts = [`${period} · ${daysText(days)}`, countOf(transactions.length, 'transaction'), filterText(filter)];
   return a4Document(
     {

@@ -1,4 +1,4 @@
-import { formatShortTime } from '../../domain/dates.ts';
+import { formatShortDateTime } from '../../domain/dates.ts';
 import { formatMoney } from '../../domain/money.ts';
 import type { RegisterExpenseRow } from '../../domain/register/register.ts';
 import { expensesByCategory } from '../../domain/register/tally.ts';
@@ -32,7 +32,7 @@ export const expenseColumns = {
     name: 'Date & Time',
     width: '10rem',
     phone: 'below',
-    cell: ({ time }) => <span className="money text-ink-2">{formatShortTime(time)}</span>,
+    cell: ({ time }) => <span className="money text-ink-2">{formatShortDateTime(time)}</span>,
   },
   category: {
     name: 'Category',

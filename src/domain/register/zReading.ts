@@ -76,7 +76,7 @@ export interface SessionReading extends ZReadingFigures {
   beginRef: string;
   endRef: string;
   /** Whether the totals of all time lack sales of other devices. */
-  isOfThisDevice: boolean;
+  lacksOtherDevices: boolean;
 }
 
 /** Computes the figures of a reading. `orders` are sorted with the newest first. */
@@ -109,7 +109,7 @@ export function computeReading(
     takenBackOfEarlier: sum(takenBackOfEarlier, ({ amount }) => amount),
     lifetimeOrderCount: context?.lifetimeOrderCount ?? 0,
     lifetimeRefunds: context?.lifetimeRefunds ?? 0,
-    isOfThisDevice: isPartial(context?.dataSource),
+    lacksOtherDevices: isPartial(context?.dataSource),
     grandTotal: context?.grandTotal ?? 0,
   };
 }

@@ -1,4 +1,4 @@
-import { formatPrintedTime } from '../dates.ts';
+import { formatPrintedDateTime } from '../dates.ts';
 import { toCentavos } from '../money.ts';
 import { sum } from '../numbers.ts';
 import type { PosSettings } from '../store/settings.ts';
@@ -11,13 +11,13 @@ export function reprintReceipt(order: Order, settings?: Partial<PosSettings>, pr
   return {
     ...storeHead(settings),
     ...storedReceiptFields(order),
-    dateStr: formatPrintedTime(order.createdAt),
+    dateStr: formatPrintedDateTime(order.createdAt),
     items: order.items.map(soldItem),
     ...savingsOf(order),
     vatRate: settings?.vatRate ?? 12,
     vatType: settings?.vatType ?? 'inclusive',
-    voidStamp: voidedAt ? { voidedAt: formatPrintedTime(voidedAt), voidedByName, reason } : undefined,
-    reprintStamp: { reprintedAt: formatPrintedTime(printedAt) },
+    voidStamp: voidedAt ? { voidedAt: formatPrintedDateTime(voidedAt), voidedByName, reason } : undefined,
+    reprintStamp: { reprintedAt: formatPrintedDateTime(printedAt) },
   };
 }
 

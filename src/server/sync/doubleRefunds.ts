@@ -93,7 +93,7 @@ export async function correctDoubleRefund(work: Work, before: Sale, sent?: SentR
     await addLateStockChange(work, {
       ...change,
       branchId: order.branchId,
-      told: { opId: newSyncId(), at: secondReturn },
+      origin: { opId: newSyncId(), at: secondReturn },
     });
   }
   await chargeAgain(work, order, sent, sent.value - value);

@@ -88,18 +88,18 @@ export async function applyStockChange(
   const now = shopTime(work);
   // If the branch was closed, the main branch has taken over its stock, and no count there includes this change. So the
   // change gets the present time.
-  const told = { opId, at: typeof at === 'number' && !isClosed ? Math.min(at, now) : now };
+  const origin = { opId, at: typeof at === 'number' && !isClosed ? Math.min(at, now) : now };
   // A correction comes with the last count that its device knew of. Any later count may already include it, even one
   // from before the correction.
-  const since = typeof lastCount === 'number' && !isClosed ? Math.min(lastCount + 1, told.at) : told.at;
+  const since = typeof lastCount === 'number' && !isClosed ? Math.min(lastCount + 1, origin.at) : origin.at;
   // The phone that restored the product left this change out of it. So it is added, even if the shelf was counted
   // since.
-  if (given?.isOwn && told.at <= given.restoredAt) {
-    await applyBranchStockDelta(work, { ...change, told });
+  if (given?.isOwn && origin.at <= given.restoredAt) {
+    await applyBranchStockDelta(work, { ...change, origin });
     return { status: 'applied' };
   }
-  const seenAt = await addLateStockChange(work, { ...change, told }, since);
-  if (seenAt && seenAt < told.at) await doubtCount(work, productId, seenAt);
+  const seenAt = await addLateStockChange(work, { ...change, origin }, since);
+  if (seenAt && seenAt < origin.at) await doubtCount(work, productId, seenAt);
   return { status: 'applied' };
 }
 
@@ -125,14 +125,14 @@ async function backdateMovement(
 }
 
 /**
- * Adds a stock change to a shelf as of the time at which it happened (`told.at`). If the shelf was counted since then,
+ * Adds a stock change to a shelf as of the time at which it happened (`origin.at`). If the shelf was counted since then,
  * or since the time `since`, the count already includes the change, and the shelf stays as it was counted. Returns the
  * time of that count.
  */
 export async function addLateStockChange(
   work: Work,
-  change: StockChange & Required<Pick<StockChange, 'told'>>,
-  since = change.told.at,
+  change: StockChange & Required<Pick<StockChange, 'origin'>>,
+  since = change.origin.at,
 ): Promise<number | undefined> {
   const seenAt = await bookAsCounted(work, change, since);
   if (!seenAt) await applyBranchStockDelta(work, change);

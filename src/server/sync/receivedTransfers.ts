@@ -66,7 +66,7 @@ async function repeatLostMovements(work: Work, transfer: Transfer, record: Body,
       const { change, adjustment } = movementOf(transfer, item, { line, deltaQty });
       const opId = branchOpId(String(adjustment.syncId));
       if (!(await claimOnce(work, opId))) continue;
-      await addLateStockChange(work, { ...change, told: { opId, at } });
+      await addLateStockChange(work, { ...change, origin: { opId, at } });
       await storeTransferMovement(work, { ...adjustment, ...by, createdAt: new Date(at) });
     }
   }

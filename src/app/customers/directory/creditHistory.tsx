@@ -4,7 +4,7 @@ import {
   DEBT_TYPES,
   openPurchases,
 } from '../../../domain/customers/customers.ts';
-import { daysUntil, formatDateTime, formatDay, formatShortTime } from '../../../domain/dates.ts';
+import { daysUntil, formatDateTime, formatDay, formatShortDateTime } from '../../../domain/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { nameInitials } from '../../../domain/people.ts';
 import { useOrder } from '../../sales/api.ts';
@@ -55,7 +55,7 @@ const columnsOf = (open: ReadonlySet<CustomerStatementEntry>): Column<CustomerSt
       const isLate = open.has(entry) && daysUntil(dueDate ?? '') < 0;
       return (
         <span className="money">
-          {formatShortTime(createdAt)}
+          {formatShortDateTime(createdAt)}
           {dueDate && (
             <span className={cx('block text-xs', isLate ? 'font-medium text-danger' : 'text-ink-2')}>
               Due: {formatDay(dueDate)}

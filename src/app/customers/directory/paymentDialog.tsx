@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { balanceText, type Customer, type CustomerStatementEntry } from '../../../domain/customers/customers.ts';
-import { formatPrintedTime } from '../../../domain/dates.ts';
+import { formatPrintedDateTime } from '../../../domain/dates.ts';
 import { formatMoney, SMALLEST_COIN, toCentavos } from '../../../domain/money.ts';
 import { readNumber } from '../../../domain/numbers.ts';
 import { printUtangPaymentReceipt } from '../../print/creditPaymentReceipt.ts';
@@ -169,7 +169,7 @@ export function ReceiptQuestion({
     printUtangPaymentReceipt({
       storeName: settings?.storeName ?? 'Orvek POS',
       storeTin: settings?.storeTin || undefined,
-      dateStr: formatPrintedTime(entry.createdAt),
+      dateStr: formatPrintedDateTime(entry.createdAt),
       customerName: customer.name,
       customerPhone: customer.phone,
       amount: entry.amount,

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { matchesSearch } from '../../../domain/choices.ts';
-import { formatShortTime } from '../../../domain/dates.ts';
+import { formatShortDateTime } from '../../../domain/dates.ts';
 import { currencySymbol, formatMoney } from '../../../domain/money.ts';
 import { countOf, readNumber, sum } from '../../../domain/numbers.ts';
 import { nameInitials } from '../../../domain/people.ts';
@@ -85,7 +85,7 @@ function columns(onEdit: (entry: PayInOutRow) => void, onDelete: (entry: PayInOu
       name: 'Date & Time',
       width: '10rem',
       phone: 'below',
-      cell: ({ time }) => <span className="money text-ink-2">{formatShortTime(time)}</span>,
+      cell: ({ time }) => <span className="money text-ink-2">{formatShortDateTime(time)}</span>,
     },
     {
       name: 'Cashier',

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { matchesSearch } from '../../../domain/choices.ts';
-import { formatShortTime } from '../../../domain/dates.ts';
+import { formatShortDateTime } from '../../../domain/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { countOf, sum } from '../../../domain/numbers.ts';
 import { keyOfEntry, type PrepaidLoadRow } from '../../../domain/register/register.ts';
@@ -46,7 +46,7 @@ const columns: Column<PrepaidLoadRow>[] = [
     name: 'Date & Time',
     width: '10rem',
     phone: 'below',
-    cell: ({ time }) => <span className="money text-ink-2">{formatShortTime(time)}</span>,
+    cell: ({ time }) => <span className="money text-ink-2">{formatShortDateTime(time)}</span>,
   },
   {
     name: 'Phone Number',

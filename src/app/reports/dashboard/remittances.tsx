@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { matchesSearch, textsIn } from '../../../domain/choices.ts';
-import { formatShortTime } from '../../../domain/dates.ts';
+import { formatShortDateTime } from '../../../domain/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { countOf } from '../../../domain/numbers.ts';
 import { daysText } from '../../../domain/period.ts';
@@ -116,7 +116,7 @@ const columns = (onEdit: Act, onDelete: Act): Column<RemittanceTransaction>[] =>
     name: 'Date & Time',
     width: '9.5rem',
     phone: 'below',
-    cell: ({ createdAt }) => <span className="money text-ink-2">{formatShortTime(createdAt)}</span>,
+    cell: ({ createdAt }) => <span className="money text-ink-2">{formatShortDateTime(createdAt)}</span>,
   },
   {
     name: 'Txn #',

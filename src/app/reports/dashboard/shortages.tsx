@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { textsIn } from '../../../domain/choices.ts';
-import { formatShortTime } from '../../../domain/dates.ts';
+import { formatShortDateTime } from '../../../domain/dates.ts';
 import { formatMoney, formatSignedMoney } from '../../../domain/money.ts';
 import { deductionOfShortage, type ShortageDeduction } from '../../../domain/payroll/shortageDeductions.ts';
 import { type ClosingReport, closingDay, toOwnCloseFields } from '../../../domain/register/closingReport.ts';
@@ -185,4 +185,4 @@ function columns(
 }
 
 export const closingTimeText = ({ closedAt, date }: ClosingReport): string =>
-  closedAt ? formatShortTime(closedAt) : date;
+  closedAt ? formatShortDateTime(closedAt) : date;

@@ -1,5 +1,5 @@
 import { type ReactNode, useState } from 'react';
-import { formatLocalDate, formatPrintedTime, todayLocalDate } from '../../../domain/dates.ts';
+import { formatLocalDate, formatPrintedDateTime, todayLocalDate } from '../../../domain/dates.ts';
 import { formatMoney, formatSignedMoney, roundedDiscounts } from '../../../domain/money.ts';
 import type { Order, OrderItem } from '../../../domain/sales/orders.ts';
 import { remainingQty } from '../../../domain/sales/refunds.ts';
@@ -46,7 +46,7 @@ export function ExpandedOrderPanel({ id }: Pick<Order, 'id'>) {
 function VoidBanner({ order: { voidedByName, voidReason }, voidedAt }: { order: Order; voidedAt: string }) {
   return (
     <Notice tone="Danger" className="my-2 block!">
-      <b className="font-semibold">Voided</b> {formatPrintedTime(voidedAt)}
+      <b className="font-semibold">Voided</b> {formatPrintedDateTime(voidedAt)}
       {voidedByName && ` by ${voidedByName}`}
       {voidReason && ` — ${voidReason}`}
     </Notice>

@@ -1,4 +1,4 @@
-import { daysUntil, formatPrintedTime } from '../../../domain/dates.ts';
+import { daysUntil, formatPrintedDateTime } from '../../../domain/dates.ts';
 import {
   type BirInvoiceInfo,
   type InvoiceStamp,
@@ -75,7 +75,7 @@ export function printOrderRefundReceipt(
   printRefundReceipt({
     storeName: settings?.storeName || 'Orvek POS',
     storeTin: settings?.storeTin || undefined,
-    dateStr: formatPrintedTime(new Date()),
+    dateStr: formatPrintedDateTime(new Date()),
     originalRefNumber: refNumber,
     items: lines,
     refundTotal,
@@ -86,9 +86,9 @@ export function printOrderRefundReceipt(
 /** Prints everything that was refunded of a sale so far, on one receipt. */
 export function reprintRefundReceipt(order: Order, settings?: PosSettings): void {
   const refunded = new Map(order.items.map(({ id, refundedQty }) => [id, refundedQty]));
-  const now = formatPrintedTime(new Date());
+  const now = formatPrintedDateTime(new Date());
   printOrderRefundReceipt(order, refunded, order.refundedTotal, settings, {
-    dateStr: order.refundedAt ? formatPrintedTime(order.refundedAt) : now,
+    dateStr: order.refundedAt ? formatPrintedDateTime(order.refundedAt) : now,
     reprintStamp: { reprintedAt: now },
   });
 }
