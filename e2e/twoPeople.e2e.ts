@@ -102,7 +102,7 @@ test('an order that was cancelled in the meantime cannot be paid, and the dialog
   await manager.patch(`/api/purchase-orders/${order.id}/status`, { status: 'cancelled' });
   const pay = page.getByRole('button', { name: 'Pay ₱500.00' });
   await pay.click();
-  // By now the list shows the cancellation.
+  // The list shows the cancellation now.
   await expect.poll(() => pay.getAttribute('title')).toBe('Order is cancelled');
   expect(await page.getByRole('dialog').getByText('Order is cancelled').count()).toBe(1);
 });

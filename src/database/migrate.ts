@@ -24,8 +24,8 @@ export const migrationBundle: MigrationBundle = bundle;
 export const LAST_MIGRATION = Math.max(...bundle.migrations.map(({ idx }) => idx));
 
 /**
- * Applies the entries that the database has not recorded yet, all in one commit: a start that is cut short leaves the
- * database as it was. An entry that fails is undone. Those before it stay, unless `allOrNothing` is set.
+ * Applies the migrations that the database has not recorded yet, all in one commit: a start that is interrupted leaves
+ * the database as it was. A migration that fails is undone. Those before it stay, unless `allOrNothing` is set.
  */
 export async function runOfflineMigrations(
   database: Database,
@@ -94,8 +94,8 @@ async function apply(tx: Statements, { idx, tag, statements }: MigrationEntry): 
 }
 
 /**
- * Whether an error only says that a statement has taken effect before. Some databases have a part of an entry already
- * when it runs.
+ * Whether an error only says that a statement has taken effect before. Some databases already have a part of a
+ * migration when it runs.
  */
 export function isToleratedDdlError(message: string): boolean {
   return /already exists|duplicate column/i.test(message);

@@ -3,7 +3,7 @@ type Instant = Date | number | string;
 
 /** The time zone of every shop. The devices of its owner may be in another one. */
 export const SHOP_ZONE = 'Asia/Manila';
-/** This is the same all year, because the Philippines have no summer time. */
+/** The shop's time is always this far ahead of UTC, because the Philippines have no summer time. */
 const AHEAD_OF_UTC_MS = 8 * 3_600_000;
 
 /** The date and the hour in the shop's time zone. As in a `Date`, January is month 0 and Sunday is weekday 0. */
@@ -174,7 +174,7 @@ function written(format: Intl.DateTimeFormat, instant: Instant): string {
   return Number.isNaN(date.getTime()) ? String(date) : format.format(date);
 }
 
-/** Smaller clock differences are ignored. */
+/** Two clocks may differ by this much before anybody is warned. */
 export const CLOCK_TOLERANCE_MS = 5 * 60_000;
 
 /** The day of an instant in the shop's time zone, as "2026-12-23". */

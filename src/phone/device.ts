@@ -7,7 +7,7 @@ import { readStored, readText, storeObject, storeText } from './session.ts';
 import type { ShopClock } from './shopClock.ts';
 import type { ServerAccess } from './storeServer.ts';
 
-/** This phone: its data, the business that it belongs to, and how far that business's data was pulled. */
+/** This phone: its data, the clock and the session that its requests use, and its access to the store server. */
 export interface Device {
   /** The store server knows the device by this id, and the page sends it with every request. */
   readonly id: string;
@@ -15,12 +15,12 @@ export interface Device {
   readonly session: StaffSession;
   readonly access: AccessStore;
   readonly clock: ShopClock;
-  /** How far the data of the bound account was pulled. */
+  /** How far this phone has pulled the data of its business. Absent before the first pull. */
   marker?: PullMarker;
 }
 
 interface AccessStore {
-  /** Nothing before the device is bound. */
+  /** Undefined until the phone belongs to a business. */
   read(): Promise<ServerAccess | undefined>;
   keep(access: ServerAccess): Promise<void>;
 }

@@ -10,7 +10,7 @@ import type { StoredRecord } from './clocking.ts';
 
 type ClockIn = Pick<StoredRecord, 'userId' | 'clockIn' | 'dayBucket'>;
 
-/** Adds to clock-ins when people were due and how late they came, measured like their pay. */
+/** Adds to each clock-in when the person was due and how late they came. The pay is computed with the same lateness. */
 export async function withPunctuality<Row extends ClockIn>(
   work: Work,
   rows: readonly Row[],
@@ -23,7 +23,10 @@ export async function withPunctuality<Row extends ClockIn>(
   });
 }
 
-/** How late one clock-in is. If the greeting will still say "on time", it includes the minutes that payroll deducts. */
+/**
+ * Measures how late a clock-in is. Somebody who is a few minutes late is greeted as on time, so the result then
+ * includes the minutes that payroll deducts.
+ */
 export async function loadPunctuality(work: Work, row: ClockIn): Promise<Punctuality & { deductedMinutes?: number }> {
   const ofPerson = (await loadRecordsAround(work, [row])).get(row.userId);
   if (!ofPerson) return NOT_DUE;

@@ -4,7 +4,7 @@ import type { Work } from '../frame/work.ts';
 
 export type StoredRequest = typeof attendanceRequestsTable.$inferSelect;
 
-/** Sends a request to other devices, with the sync ids of the up to three people whom it names. */
+/** How a request is sent to other devices: with the sync ids of the up to three people whom it names. */
 export function withPeopleSyncIds(work: Work): SyncOptions<typeof attendanceRequestsTable> {
   return {
     payload: async (request) => ({
@@ -17,8 +17,8 @@ export function withPeopleSyncIds(work: Work): SyncOptions<typeof attendanceRequ
 }
 
 /**
- * Sends the status with a cancelled request. The store server needs it to see whether the request was approved in the
- * meantime.
+ * How a cancelled request is sent to other devices: with its status, because the store server may have got an approval
+ * in the meantime.
  */
 export const cancelledRequestSync: SyncOptions<typeof attendanceRequestsTable> = {
   payload: ({ status }) => ({ status }),

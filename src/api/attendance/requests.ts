@@ -69,7 +69,7 @@ attendanceRequests.post('/', requireAuthenticated(), async (req, res) => {
   const stored = sent
     ? // A retry also saves what was corrected since the first try.
       (await updateRow(req, t, sent.id, request, withPeopleSyncIds(req)))!
-    : // By the shop's clock, because shift swaps compare this time with other approvals.
+    : // Uses the shop's clock, because shift swaps compare this time with other approvals.
       await insertRow(req, t, { syncId, ...request, createdAt: new Date(shopTime(req)) }, withPeopleSyncIds(req));
   return res.status(201).json<AttendanceRequest>(stored);
 });
@@ -119,7 +119,7 @@ const readTargetDate = (date: unknown) => (isCalendarDay(date) ? date : refuse(4
 
 const shortText = (text: unknown) => optionalText(text)?.slice(0, MAX_REQUEST_TEXT) ?? null;
 
-/** "pending,approved" */
+/** Reads a list from the query, such as "pending,approved". */
 function listIn(req: RouteRequest, name: string): string[] {
   const entries = queryText(req, name)?.split(',') ?? [];
   return entries.map((entry) => entry.trim()).filter(Boolean);

@@ -23,7 +23,7 @@ import { Router } from '../frame/router.ts';
 import { withPunctuality } from './punctuality.ts';
 import { recordBranch } from './recordBranch.ts';
 
-/** Who was here, and how long. */
+/** Lists time records, and exports them as a CSV file. */
 export const timeRecordLists = Router();
 
 const MOST_LISTED = 1000;
@@ -78,7 +78,10 @@ interface Asked {
 
 const daysIn = (req: RouteRequest) => ['from', 'to', 'status'].map((name) => queryText(req, name));
 
-/** Records that a phone no longer has. It asks the store server for them, if it can be reached. */
+/**
+ * Reads records that a phone no longer has from the store server. Undefined if this device's own rows answer the
+ * request.
+ */
 async function readOlder(
   req: RouteRequest,
   res: RouteResponse,

@@ -63,7 +63,7 @@ export interface StockChange {
    * applied once.
    */
   opId?: string;
-  /** If another device made the change: its operation id, and its time by the clock of the store server. */
+  /** For a change from another device: its operation id, and its time by the clock of the store server. */
   origin?: { opId: string; at: number };
 }
 
@@ -83,7 +83,7 @@ export async function changeProductStock(work: Work, change: StockChange): Promi
   const [product] = await work.sql.all(ADD_TO_PRODUCT, [delta, Date.now(), work.orvekAccountId, productId]);
   if (!product) return;
   const syncId = await ensureSyncId(work, productsTable, { id: productId, syncId: text(product[0]) });
-  // Records the id, so that a device that sends the same change later adds nothing.
+  // Records the operation id, so that the same change has no effect if another device sends it later.
   if (opId) await claimOnce(work, opId);
   await enqueueDelta(work, productsTable, syncId, { opId: opId ?? newSyncId(), delta, reason });
   await applyBranchStockDelta(work, change);
@@ -145,8 +145,8 @@ async function insertShelf(work: Work, stock: string, added: number, place: numb
 }
 
 /**
- * Moves the stock of branches that are about to close to another branch. Every device works this out itself and sends
- * no stock change, because that would be added a second time where the closing arrives, too.
+ * Moves the stock of branches that are about to close to another branch. Each device does this itself when it learns of
+ * the closing. It queues no stock change, because other devices would then add the same stock twice.
  */
 export async function takeOverStock(work: Work, closedIds: readonly number[], branchId: number): Promise<void> {
   const closed = `orvek_account_id = ? AND branch_id IN (SELECT value FROM json_each(?))`;
@@ -166,8 +166,8 @@ export async function takeOverStock(work: Work, closedIds: readonly number[], br
   announceTable(work, shelvesTable);
 }
 
-// Every sale goes through these, once for each line. Stock is added up in the statement itself, to millionths of a
-// piece, and stays decimal text: "12", never "12.0".
+// Every sale runs these statements once for each line. They add up the stock in the database, to millionths of a piece,
+// and keep it as decimal text: "12", never "12.0".
 export const stockSum = (stock: string, delta: string) =>
   `rtrim(rtrim(printf('%.6f', round(CAST(${stock} AS REAL) + ${delta}, 6) + 0.0), '0'), '.')`;
 const sum = (stock: string) => stockSum(stock, '?1');
@@ -184,8 +184,8 @@ const KEEP_MOVEMENT = `
   VALUES (?, ?, ?, ?, ?, ?, ?) ON CONFLICT DO NOTHING`;
 
 /**
- * SQL: whether a stock adjustment belongs to a transfer that is in transit. Once it is received, goods that got lost
- * are no longer in the account's stock.
+ * SQL: whether a stock adjustment belongs to a transfer that is in transit. Goods that got lost on the way leave the
+ * account's stock when the transfer is received.
  */
 const IS_IN_TRANSIT = `transfer_id IS NOT NULL
   AND (SELECT status FROM stock_transfers WHERE id = transfer_id) = 'sent'`;

@@ -17,7 +17,7 @@ import { assertSaneMoney } from '../frame/moneyGuard.ts';
 import type { Body } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 
-/** What a request says about a product, as it is stored. */
+/** Reads the fields of a product from a request, in the form in which they are stored. */
 export const readProductForm = (body: Body) => readFields(body, fields);
 
 const fields = {
@@ -57,7 +57,7 @@ function productName(value: unknown, key: string): string {
     : name;
 }
 
-/** Kept as it was written, so that no digit is lost. */
+/** Reads a number as text, exactly as it was sent, so that no digit is lost. */
 function decimal(value: unknown, key: string): string {
   return isNumeric(value) ? String(value) : refuse(400, `${key} must be a number.`);
 }
@@ -81,7 +81,7 @@ function list(value: unknown): unknown[] {
   return Array.isArray(value) ? value : [];
 }
 
-/** Null if the value is not zero or more. The shop then works it out itself. */
+/** Reads a number of 0 or more. Anything else becomes null, which means that the person has set no value. */
 function notNegative(value: unknown): string | null {
   return isNumeric(value) && Number(value) >= 0 ? String(Number(value)) : null;
 }

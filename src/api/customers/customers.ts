@@ -77,7 +77,8 @@ customers.put('/:id', async (req, res) => {
 customers.delete('/all', requireRight('runTheStore'), async (req, res) => {
   const debts = await readDebts(req);
   await keepPaymentsAsEntries(req, undefined);
-  // Sends what each customer owes here. If the store server knows of a larger debt, that customer stays.
+  // Sends each customer's debt as this device knows it. If the store server knows of a larger one, it keeps the
+  // customer.
   await deleteRows(req, t, undefined, { payload: ({ id }) => ({ owed: debts.get(id)?.balance }) });
   res.status(204).end();
 });

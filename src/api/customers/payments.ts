@@ -7,7 +7,7 @@ import type { RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { ledgerRecord } from './customerRecords.ts';
 
-/** Takes a customer's money in the name of a staff member who signs for it. */
+/** Records what a customer pays off their debt. The staff member who takes the money signs with their own password. */
 export async function takePayment(req: RouteRequest, customerId: string | undefined) {
   const { body } = req;
   const amount = Number(typeof body.amount === 'object' ? Number.NaN : body.amount);

@@ -75,6 +75,7 @@ export function branchPredicate(scope: BranchScope, column: SQLWrapper): SQL | u
 
 export const notOpenOrder = (column: Column): SQL => ne(column, 'open');
 
+/** Whether somebody belongs to one of these branches; null means all. This only tells: the caller refuses. */
 export async function assertUserInScope(
   work: Work,
   tenantId: number,
@@ -93,7 +94,10 @@ export async function assertUserInScope(
 
 export type DeviceBranchCheck = { ok: true } | { ok: false; error: string };
 
-/** A device locked to one branch serves only that branch, except for administrators. */
+/**
+ * Checks whether a device may be used for a branch. One that is locked to a branch serves only that branch, except for
+ * administrators. The caller refuses with the returned error.
+ */
 export async function assertDeviceAllowedForBranch(
   req: RouteRequest,
   branchId: number | null | undefined,

@@ -19,7 +19,7 @@ export interface OutboxEntry {
 /** A table whose rows belong to an account and travel between devices. */
 export type BusinessTable = SQLiteTable & { id: SQLiteColumn; orvekAccountId: SQLiteColumn; syncId: SQLiteColumn };
 
-/** The columns that a writer names; ids, account and sync id are given by `insertRow`. */
+/** The columns that a caller gives. `insertRow` adds the id and the account, and a sync id if there is none. */
 export type NewRow<T extends BusinessTable> = Omit<T['$inferInsert'], 'id' | 'orvekAccountId' | 'syncId'> & {
   syncId?: string;
 };
@@ -96,8 +96,8 @@ export async function insertRows<T extends BusinessTable>(
 }
 
 /**
- * Inserts rows without queueing or announcing them. The caller calls `publishChange` for each one when the other rows that
- * are sent along with it are stored, too.
+ * Inserts rows without queueing or announcing them. Use this for a row that is sent together with others, such as a
+ * sale with its lines: the caller stores all of them first, then calls `publishChange`.
  */
 export async function insertUnpublished<T extends BusinessTable>(
   work: Work,
@@ -273,7 +273,7 @@ export async function loadParentSyncId(work: Work, table: BusinessTable, id: num
   return typeof parent?.syncId === 'string' ? parent.syncId : null;
 }
 
-/** Queues a change for the other devices. If that fails, it only logs the error, so that no sale is lost for it. */
+/** Queues a change for the other devices. A failure is only logged, because it must not stop a sale. */
 export async function enqueueOutbox(work: Work, entry: OutboxEntry): Promise<void> {
   try {
     await work.host.enqueue?.(work, entry);

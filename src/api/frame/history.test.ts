@@ -22,13 +22,19 @@ async function startPhone(answer: CloudFetchResult = { ok: true, data: ['old'] }
 const OUT_OF_REACH = { ok: false, reason: 'out of reach' } as const;
 
 test.each([
-  ['of its own days', 2, +daysAgo(10), undefined, 'local'],
-  ['of the days before', 30, +daysAgo(10), undefined, 'cloud'],
-  ['of the days before, without a connection', 30, +daysAgo(10), OUT_OF_REACH, 'local-partial-cloud-unreachable'],
-  ['of a young shop that it has whole', 30, 0, undefined, 'local'],
-  ['of yesterday while it fetches the shop', 1, undefined, undefined, 'cloud'],
-  ['of today while it fetches the shop', 0, undefined, undefined, 'local'],
-])('which data source answers a phone that asks for the sales %s', async (_, from, historyFrom, answer, source) => {
+  ['does not ask the server for days that it has', 2, +daysAgo(10), undefined, 'local'],
+  ['asks the server for older days', 30, +daysAgo(10), undefined, 'cloud'],
+  [
+    'lists its own sales if the server is out of reach',
+    30,
+    +daysAgo(10),
+    OUT_OF_REACH,
+    'local-partial-cloud-unreachable',
+  ],
+  ['does not ask the server if it has the whole history', 30, 0, undefined, 'local'],
+  ['asks the server for yesterday during its first sync', 1, undefined, undefined, 'cloud'],
+  ['does not ask the server for today during its first sync', 0, undefined, undefined, 'local'],
+])('a phone %s', async (_, from, historyFrom, answer, source) => {
   const { asked, device } = await startPhone(answer, historyFrom);
   const since = daysAgo(from).toISOString();
   const { body } = await device.ask('GET', `/orders?from=${since}&cashierId=7&branchId=2`);

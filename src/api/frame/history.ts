@@ -7,7 +7,10 @@ import type { Work } from './work.ts';
 
 const TIMEOUT_MS = 20_000;
 
-/** The `since` of a list without a first day: it asks for all rows, also for those that only the store server has. */
+/**
+ * The `since` of a list that is not limited to a first day. A phone then asks the store server, unless it has the whole
+ * history itself.
+ */
 export const BEGINNING = '2000-01-01';
 
 export interface HistoryRead {
@@ -19,8 +22,8 @@ export interface HistoryRead {
   /** Absent for data that does not belong to a branch. */
   scope?: BranchScope;
   /**
-   * The first day or instant that is asked for. Absent for rows that a phone never has all of: then the server is
-   * always asked.
+   * The first day or instant that is asked for. Leave it out for rows of which a phone never has all, so that the
+   * server is always asked.
    */
   since?: string;
 }
@@ -33,8 +36,8 @@ export interface History {
 
 /**
  * Reads older records from the store server, because a phone has only those of the last weeks. If the server can't be
- * reached, the phone's own rows must answer. A header says where a list comes from; a report puts `dataSource` into its
- * answer.
+ * reached, the caller answers with the phone's own rows. A header says where a list comes from; a report puts
+ * `dataSource` into its answer.
  */
 export async function readHistory(
   work: Work,

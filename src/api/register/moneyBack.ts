@@ -28,7 +28,7 @@ export interface MoneyBack {
   order: StoredOrder;
   /** "Refund" or "Void". */
   what: string;
-  /** By how much the register that sold now expects less. This follows from the sale itself. */
+  /** What the register that sold now expects less. This follows from the sale itself. */
   released: Money;
   /** What the open register of this request has handed out. */
   paid: Money;

@@ -152,7 +152,7 @@ test('the sales behind the figures can be filtered and read by page', async () =
   expect(await listed(`cashierId=${ana.user.id}`, await shop.signedIn('cashier'))).toBe('0');
 });
 
-test('a debt payment by e-wallet belongs to an account only if its register had a single one then', async () => {
+test('a debt payment by e-wallet is added to an e-wallet account only if the register had exactly one at that time', async () => {
   const owner = await shop.signedIn();
   const ids = ['one', 'two', 'three', 'closed', 'left', 'next'];
   await owner.put('/api/settings', { ewalletAccounts: ids.map((id) => ({ id, label: id, provider: 'Lawin' })) });

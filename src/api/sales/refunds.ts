@@ -224,8 +224,8 @@ async function owedBy(work: Work, { customerId }: StoredOrder): Promise<number> 
 }
 
 /**
- * Sends a refund or void to other devices: the order, its lines with their changed fields, and what this device has
- * refunded (`returned`).
+ * How a refund or void is sent to other devices: the order, its lines with their changed fields, and what this device
+ * has refunded (`returned`).
  */
 function refundSync(
   work: Work,

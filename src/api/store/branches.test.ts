@@ -172,7 +172,7 @@ test.each([
   expect((await device.ask('GET', '/branches')).body).toHaveLength(2);
 });
 
-test('the holiday of a merged or deleted branch never becomes one of all branches', async () => {
+test('the holiday of a merged or deleted branch never becomes a holiday of all branches', async () => {
   const { id: kiosk } = (await device.ask('POST', '/branches', { name: 'Kiosk' })).body;
   const fiesta = { date: '2026-05-15', name: 'Fiesta', multiplier: 2 };
   for (const branchId of [ANNEX, kiosk, null]) await device.ask('POST', '/holidays', { ...fiesta, branchId });

@@ -20,7 +20,7 @@ export const stockTakeSessionsTable = sqliteTable(
     /** Null for the whole stock. */
     categoryId: integer('category_id'),
     categorySyncId: text('category_sync_id'),
-    /** By product id. */
+    /** The counts by product id. */
     counts: json<Record<string, StockTakeCount>>('counts').notNull().default({}),
     plannedItemCount: integer('planned_item_count').notNull().default(0),
     committedVarianceCount: integer('committed_variance_count'),

@@ -22,8 +22,8 @@ interface TableFacts<Field extends string = string> {
   /** A sign-in needs it. */
   isIdentity?: true;
   /**
-   * Two devices may create the same record, such as the stock of a product at a branch, before they hear of each other.
-   * If these columns are equal within an account, it is one record, although each device gave it another sync id.
+   * Two devices may create the same record, such as the stock of a product at a branch, before they sync. If these
+   * columns are equal within an account, it is one record, although each device gave it another sync id.
    */
   sameBy?: readonly string[];
   /**

@@ -1,4 +1,4 @@
-/** Without letters and digits that look alike. */
+/** The characters of a code. Those that look alike, such as O and 0, are left out. */
 const CODE_LETTERS = 'ABCDEFGHJKMNPQRSTVWXYZ23456789';
 
 /** A code that a customer can pass on to friends: "MARIACRU-7KQ2". */

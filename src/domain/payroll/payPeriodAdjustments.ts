@@ -8,9 +8,9 @@ export const MAX_PERIOD_ADJUSTMENT_NOTE = 500;
 export interface PayPeriodAdjustment {
   id: number;
   userId: number;
-  /** Belongs to the pay period around this day. */
+  /** The adjustment belongs to the pay period that includes this day. */
   effectiveDate: string;
-  /** On the payslip. */
+  /** The text on the payslip. */
   name: string;
   kind: (typeof VALID_KINDS)[number];
   /** Decimal text. */
@@ -25,7 +25,7 @@ export type PayPeriodAdjustmentForm = Pick<
   'userId' | 'effectiveDate' | 'name' | 'kind' | 'note'
 > & { amount: number };
 
-/** Whether the money leaves the store fund on that day: an advance is paid out in cash. */
+/** Whether an adjustment is a cash advance. Its money leaves the store fund on the effective date. */
 export function isCashAdvance({ kind, name }: Pick<PayPeriodAdjustment, 'kind' | 'name'>): boolean {
   return kind === 'deduction' && /cash|advance|bale/i.test(name);
 }

@@ -74,7 +74,7 @@ export interface ApprovedHours extends OfDay {
   multiplier: number | null;
 }
 
-/** What holds for everybody in the shop. */
+/** The rules for the pay of everybody in the shop. */
 export interface PayRules {
   /** How many minutes are deducted for each late minute. With 0, lateness is not measured. */
   lateMultiplier: number;
@@ -100,8 +100,8 @@ export interface WorkedPeriod extends WantedPeriod {
 }
 
 /**
- * Whether somebody is on the payroll. People who have left stay on it for the time they worked. Others whose account is
- * disabled are not paid.
+ * Whether somebody is on the payroll. People who have left stay on it for the time they worked. Others who are disabled
+ * are not paid.
  */
 export const isOnPayroll = ({ active, employmentStatus }: { active: boolean; employmentStatus: EmploymentStatus }) =>
   active || employmentStatus === 'terminated';

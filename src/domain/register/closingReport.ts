@@ -160,7 +160,7 @@ export type StoredClose = Partial<ClosingReportSnapshot> | TakeoverCloseSnapshot
 /** The day of a close in the shop's calendar. `date` would be the day before for closes before 8:00. */
 export const closingDay = ({ closedAt, date }: ClosingReport): string => (closedAt ? formatLocalDate(closedAt) : date);
 
-/** By how much the cash was over. Negative is short, null means that nobody counted. */
+/** The amount by which the cash was over at a close. A negative amount was missing; null means that nobody counted. */
 export function cashVariance(snapshot: StoredClose): number | null {
   const variance = 'variance' in snapshot ? snapshot.variance : undefined;
   const cash = typeof variance === 'object' ? variance?.cash : variance;
@@ -168,7 +168,10 @@ export function cashVariance(snapshot: StoredClose): number | null {
   return typeof cash === 'number' ? toCentavos(cash) / 100 : null;
 }
 
-/** By how much all e-wallets of a close were over together. Negative is short, 0 also if nobody counted them. */
+/**
+ * The amount by which all e-wallets of a close were over together. A negative amount was missing. The result is 0, too,
+ * if nobody counted them.
+ */
 export function ewalletVariance(snapshot: StoredClose): number {
   const variance = 'ewalletVariance' in snapshot ? snapshot.ewalletVariance : 0;
   return toCentavos(variance ?? 0) / 100;

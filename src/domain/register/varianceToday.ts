@@ -4,8 +4,9 @@ import { type ClosingReport, cashVariance, ewalletVariance, toOwnCloseFields } f
 import type { CashFund } from './register.ts';
 
 /**
- * The variance that a close would have with today's amounts of its entries. Negative is short. Entries added after the
- * close, such as refunds at another register, are ignored: they do not correct the count.
+ * The variance of a closed register, recomputed with the entries of its shift as they are now. A negative amount was
+ * missing. Entries added after the close, such as refunds at another register, are ignored, because the money was
+ * counted before.
  */
 export function correctedVariance(
   { snapshot }: Pick<ClosingReport, 'snapshot'>,
@@ -42,8 +43,8 @@ export function correctedVariance(
 }
 
 /**
- * The amount of a cash sale that was refunded or voided after the close and may have been entered twice, because it is
- * close to the missing amount. The register never had the money of the second sale, so it came up short.
+ * Finds a cash sale that may have been entered twice, and returns its amount. It was refunded or voided after the
+ * close, and is about as large as the missing amount: the register expected money for it, but never got any.
  */
 export function possibleDoubleSale(
   missing: number,

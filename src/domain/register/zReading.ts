@@ -48,7 +48,10 @@ export type ZReadingRequest = Partial<ZReadingFigures> &
 /** Data for the readings of a shift, beside its sales. */
 export interface ShiftReadings {
   lastReading: ZReading | null;
-  /** The refunds and voids of this shift for sales of earlier shifts, which are in the readings of those. */
+  /**
+   * The refunds and voids in this shift for sales of earlier shifts. Those sales are in the readings of their own
+   * shifts.
+   */
   takenBackOfEarlier: { at: string; amount: number }[];
 }
 

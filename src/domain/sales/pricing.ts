@@ -70,7 +70,7 @@ export interface SaleTerms {
   tier: LoyaltyTier | null;
   /** The points to redeem. They are ignored if the loyalty programme is off. */
   redeemPoints: number;
-  /** The settings of the shop. Absent until they are loaded: then the usual ones apply. */
+  /** The settings of the shop. Until they are loaded, the usual ones apply. */
   settings?: PriceSettings;
 }
 

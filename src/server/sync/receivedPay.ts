@@ -16,8 +16,8 @@ import {
 import { type Arrival, findRowIds } from '../../database/sync/knownRows.ts';
 import { type ChangeOutcome, dropRecord, findStoredRow, sendAgain, storeReceived } from './receivedRows.ts';
 
-// Two devices may change somebody's pay before they hear of each other. The person is still paid once, and a shortage
-// is deducted once.
+// Two devices may change somebody's pay before they sync. The person is still paid once, and a shortage is deducted
+// once.
 
 /**
  * Stores a deduction of a register's shortage from somebody's pay. A shortage is deducted once: if another device has

@@ -12,14 +12,13 @@ import { isDelivered } from '../../domain/purchasing/purchaseOrders.ts';
 import { costsReceivedGoods, orderTotals } from '../../domain/purchasing/receivedGoods.ts';
 import { type ChangeOutcome, findStoredRow, sendAgain, storeReceived } from './receivedRows.ts';
 
-// Two devices may change a purchase before they hear of each other. It is still received and paid once, and costs what
-// was received.
+// Two devices may change a purchase before they sync. It is still received and paid once, and costs what was received.
 
 /**
- * Stores a purchase order. Its paid amount follows from its payments, which are sent separately. Only a purchase that a
- * cashier paid at the register brings the amount itself: when it is new, and with each correction (`isPaidByItself`).
- * The device worked out total and payment status from what it knew, so they are worked out again if others have changed
- * the order since.
+ * Stores a purchase order. Payments are sent separately and change the paid amount here, so the amount in the order
+ * itself is ignored. The exceptions are a new order, and one that a cashier paid at the register, because it has no
+ * payment record (`isPaidByItself`). If somebody else has changed the order since the device read it, total and payment
+ * status are computed again.
  */
 export async function storePurchaseOrder(work: Work, record: Body, arrival: Arrival): Promise<ChangeOutcome> {
   const t = purchaseOrdersTable;
@@ -68,8 +67,8 @@ async function settleOrder(
 }
 
 /**
- * The status after both changes. A delivery stands, even if a device that had not heard of it cancels the order or
- * marks it as ordered.
+ * The status after both changes. An order with a delivery stays received, even if a device that did not know of the
+ * delivery yet cancels the order or marks it as ordered.
  */
 function statusOfBoth(
   { status, receivedItems }: StoredPurchaseOrder,

@@ -18,8 +18,8 @@ import { findRestored } from './restoredRecords.ts';
 type Transfer = typeof t.$inferSelect;
 
 /**
- * Stores a transfer between branches. Goods that got lost in transit leave the shop's stock, even if the device runs an
- * older version that doesn't send this.
+ * Stores a transfer between branches. Goods that got lost in transit leave the shop's stock, even if the device has an
+ * older app version, which doesn't send that change.
  */
 export async function storeTransfer(work: Work, record: Body, arrival: Arrival): Promise<ChangeOutcome> {
   const before = await findStoredRow(work, t, record, arrival);
@@ -48,8 +48,8 @@ async function repeatLostMovements(work: Work, transfer: Transfer, record: Body,
   const isReceived = status === 'received';
   const items = [];
   for (const item of await withLocalProductIds(work, transfer.items)) {
-    // The shelves of a product that was restored in the same run include the movement, or get it from the phone
-    // afterwards.
+    // If the phone restored the product in the same run, its shelves already include this movement, or the phone sends
+    // it next. So the goods are not moved here.
     const given = await findRestored(work, productsTable, item.productId, record, arrival);
     items.push(given?.isTogether ? { ...item, isDeleted: true } : item);
   }

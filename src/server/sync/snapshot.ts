@@ -14,11 +14,11 @@ export interface SnapshotScope {
   changedSince?: number;
   /** Also what was deleted since this time. */
   deletedSince?: number;
-  /** Of the records that every day adds to, only those from this time on. */
+  /** Records that every day adds to are included only from this time on. */
   historyFrom: number;
   /**
-   * Of the records that every day adds to, only those written since this time, by the clocks of the devices that wrote
-   * them.
+   * Records that every day adds to are included only if they were written since this time, by the clocks of the devices
+   * that wrote them.
    */
   writtenSince?: number;
   /** Only what comes from this row on; the device has the rest from an answer that broke off. */
