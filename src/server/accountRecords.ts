@@ -95,7 +95,7 @@ export function openAccount(work: Work, owner: Owner, staffPassword: string, id?
 }
 
 /**
- * Gives the present Main Admin a new password, and makes them an active administrator again. The password can be read
+ * Gives the current Main Admin a new password, and makes them an active administrator again. The password can be read
  * only from this answer.
  */
 export async function renewAdminLogin(work: Work, orvekAccountId: number) {

@@ -60,7 +60,7 @@ test('a newcomer opens a business, signs in, and gets a new password by mail', a
   expect((await signIn(reset.newPassword)).body).toEqual({ ok: true });
 });
 
-test('the owner can give the present Main Admin a new login', async () => {
+test('the owner can give the current Main Admin a new login', async () => {
   const till = await shop.signedIn('admin', { username: 'boss', isMainAdmin: true });
   await shop.db.update(usersTable).set({ active: false, role: 'cashier' }).where(eq(usersTable.id, till.user.id));
   const browser = shop.browser();

@@ -57,7 +57,7 @@ auth.post(
 );
 
 /**
- * The present username of somebody who signs in with one that they no longer have. If two devices give out the same
+ * The current username of somebody who signs in with one that they no longer have. If two devices give out the same
  * username before they sync, one of the two people gets another one (`settleClash`). They are only told here.
  */
 async function givenUsername(

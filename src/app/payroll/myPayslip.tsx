@@ -6,7 +6,7 @@ import { Button, Card, Loaded } from '../ui/index.ts';
 import { usePayOfPerson } from './api.ts';
 import { PayslipModal, TimeRecordModal } from './payslipModal.tsx';
 
-/** What a person has earned so far in the present pay period. */
+/** What a person has earned so far in the current pay period. */
 export function MyPayslip({ userId, positionName }: { userId: number; positionName?: string }) {
   const pay = usePayOfPerson(userId);
   const { data: settings } = useSettings();

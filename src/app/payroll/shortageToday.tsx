@@ -70,7 +70,7 @@ export function ProposedShortage({ deduction }: { deduction: ShortageDeduction }
 
 function WhatToDecide({ report, deduction }: { report: ClosingReport; deduction: ShortageDeduction }) {
   const { missing } = useShortageToday(report);
-  // A new proposal would use the present shortage.
+  // A new proposal would use the current shortage.
   const way = missing > 0 ? 'Decline it, then propose it again.' : 'Decline it.';
   return <ShortageToday report={report} asked={Number(deduction.amount)} way={way} />;
 }

@@ -45,11 +45,11 @@ const nothing: ShiftTakings = { orders: [], remittances: [], ledger: [] };
 
 const takingsOf = (id: number) => ({ queryKey: ['shift', id] as const, queryFn: () => getTakings(id) });
 
-/** Reads the present state of a register. Components that show it are updated, too. */
+/** Reads the current state of a register. Components that show it are updated, too. */
 export const readShift = (id: number) => queryClient.fetchQuery(takingsOf(id));
 
 /**
- * Throws if more is taken out of the own register than it should hold. It reads the present figures first:
+ * Throws if more is taken out of the own register than it should hold. It reads the current figures first:
  * `await refuseOverdraw({ amount: 500, side: 'cash' })` before a pay-out is sent.
  */
 export async function refuseOverdraw(taken: Parameters<typeof overdrawRefusal>[1]): Promise<void> {

@@ -105,7 +105,7 @@ async function listPeriodRows<Row>(path: string, filter: DashboardFilter): Promi
 export const hasDays = ({ from, to }: Days): boolean => from !== '' && to !== '';
 
 /**
- * Query options that keep the present data on the screen until the new ones have loaded. They apply while `list` stays
+ * Query options that keep the current data on the screen until the new ones have loaded. They apply while `list` stays
  * the same, apart from the end of a running shift, which moves each minute. `part` may change: the filters and the
  * page.
  */

@@ -55,7 +55,7 @@ export function useDraft<Values extends object>(
 }
 
 /**
- * The present state of an opened record, from the list that the screen keeps up to date. If the
+ * The current state of an opened record, from the list that the screen keeps up to date. If the
  * list lacks it, the record as opened.
  */
 export function latestOf<Row extends { id: number }>(opened: Row, list: readonly Row[] | undefined): Row;
@@ -63,7 +63,7 @@ export function latestOf<Row extends { id: number }>(
   opened: Row | undefined,
   list: readonly Row[] | undefined,
 ): Row | undefined;
-/** The present state of an opened row without an id. `keyOf` tells which rows are the same. */
+/** The current state of an opened row without an id. `keyOf` tells which rows are the same. */
 export function latestOf<Row>(opened: Row, list: readonly Row[] | undefined, keyOf: (row: Row) => string): Row;
 export function latestOf<Row extends { id?: number }>(
   opened: Row | undefined,

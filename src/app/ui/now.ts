@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { todayLocalDate } from '../../domain/dates.ts';
 
 /**
- * The present time, updated at this interval, such as `useNow(60_000)` for "5 minutes ago". With `false` it is not
+ * The current time, updated at this interval, such as `useNow(60_000)` for "5 minutes ago". With `false` it is not
  * updated.
  */
 export function useNow(everyMs: number | false): Date {
@@ -16,7 +16,7 @@ export function useNow(everyMs: number | false): Date {
   return now;
 }
 
-/** The present day, "2026-12-23". It changes at midnight, also on an open page. */
+/** The current day, "2026-12-23". It changes at midnight, also on an open page. */
 export function useToday(): string {
   const [today, setToday] = useState(todayLocalDate);
   useEffect(() => {

@@ -22,7 +22,7 @@ export function notifyOwner(field: FormControl) {
   for (const type of ['input', 'change']) field.dispatchEvent(new Event(type, { bubbles: true }));
 }
 
-/** Takes the focus out of the present field, which then accepts the typed text, as after a tap elsewhere. */
+/** Takes the focus out of the current field, which then accepts the typed text, as after a tap elsewhere. */
 export function leaveField() {
   if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
 }

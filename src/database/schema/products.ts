@@ -29,7 +29,7 @@ export const productsTable = sqliteTable(
     supplierId: integer('supplier_id').references(() => suppliersTable.id, { onDelete: 'set null' }),
     imageUrl: text('image_url'),
     /**
-     * Barcodes that sell at the present price mode of the cart. Those in the two lists below always sell retail or
+     * Barcodes that sell at the current price mode of the cart. Those in the two lists below always sell retail or
      * wholesale.
      */
     barcodes: json<string[]>('barcodes').notNull().default([]),

@@ -193,7 +193,7 @@ async function updateColumns(
       [jsonOf(table, changed)],
     );
   await update(columns);
-  // If `updated_at` stays the same, a trigger sets it to the present time. So it is written once more.
+  // If `updated_at` stays the same, a trigger sets it to the current time. So it is written once more.
   if (columns.includes('updated_at')) await update(['updated_at']);
   for (const row of changed) if (hasNews.get(Number(row.values.id))) row.outcome = 'updated';
 }

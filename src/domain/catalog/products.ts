@@ -31,7 +31,7 @@ export interface ProductRecord {
   /** The photo as a data URL. */
   imageUrl: string | null;
   /**
-   * Barcodes that sell at the present price mode of the cart. Those in the two lists below always sell retail or
+   * Barcodes that sell at the current price mode of the cart. Those in the two lists below always sell retail or
    * wholesale.
    */
   barcodes: string[];

@@ -15,7 +15,7 @@ export interface ComingCost {
 /** Prices that differ by less than this are taken as equal. */
 const SAME = 0.005;
 
-/** The highest cost of a piece for which the present prices were set. */
+/** The highest cost of a piece for which the current prices were set. */
 export const coveredCost = ({ costPrice, pricedCost }: Costs): number => Math.max(costPrice, pricedCost ?? 0);
 
 export function hasCostRisen(product: Costs | undefined, cost: number): boolean {
@@ -31,7 +31,7 @@ export const costToPrice = (costs: readonly ComingCost[]): number =>
   Math.max(0, ...costs.map(({ ordered, typed }) => Math.min(ordered, typed)));
 
 /**
- * Proposes a selling price. If the cost has risen, it keeps the markup of the present price; else it is the present
+ * Proposes a selling price. If the cost has risen, it keeps the markup of the current price; else it is the current
  * price.
  */
 export function proposedPrice(price: number, product: Costs | undefined, cost: number): number {
@@ -41,7 +41,7 @@ export function proposedPrice(price: number, product: Costs | undefined, cost: n
 
 /**
  * Compares a typed price with the proposed one: "kept" if it keeps the markup after a higher cost, "unchanged" if it is
- * the present price.
+ * the current price.
  */
 export function priceState(
   typed: number,

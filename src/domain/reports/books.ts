@@ -229,7 +229,7 @@ export function purchaseBookCsv({ rows, totals }: Omit<PurchaseBook, 'dataSource
   ].join('\n');
 }
 
-/** The first and last day of a calendar month. The present month ends today. */
+/** The first and last day of a calendar month. The current month ends today. */
 export function booksMonthRange(month: Date, now = new Date()): { from: string; to: string } {
   const { year, month: month0 } = calendarAt(month);
   const today = calendarAt(now);

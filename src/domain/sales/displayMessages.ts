@@ -28,7 +28,7 @@ export type DisplayMessage =
     }
   /** The register is being closed, or the close was cancelled and the till sells again. */
   | { type: 'register-closing' | 'register-closing-cancelled' }
-  /** The display asks for the present state, because it may have missed messages. */
+  /** The display asks for the current state, because it may have missed messages. */
   | { type: 'request-state' | 'ping' | 'pong' };
 
 /** The cart as the customer sees it. */

@@ -87,7 +87,7 @@ export async function applyStockChange(
   }
   const now = shopTime(work);
   // If the branch was closed, the main branch has taken over its stock, and no count there includes this change. So the
-  // change gets the present time.
+  // change gets the current time.
   const origin = { opId, at: typeof at === 'number' && !isClosed ? Math.min(at, now) : now };
   // A correction comes with the last count that its device knew of. Any later count may already include it, even one
   // from before the correction.
@@ -190,8 +190,8 @@ async function doubtCount(work: Work, productId: number, countedAt: number): Pro
 }
 
 /**
- * Replaces count times in the future by the present. A device whose date is ahead sends them, and until then no other
- * count of that shelf would stand.
+ * Replaces count times in the future by the current time. A device whose date is ahead sends them, and until then no
+ * other count of that shelf would stand.
  */
 export function clampCountTimes(work: Work, record: Body): Body {
   const now = shopTime(work);

@@ -49,7 +49,7 @@ export function ProductEditor({
   // Each branch has its own unfinished form, because a typed stock belongs to one branch.
   const form = useFormDraft(unfinished, `${product?.id} ${branchId}`, saved);
   const { values: draft, set: change } = form;
-  // Somebody typed a stock, closed the dialog by mistake and opened it again. The present stock is still loading.
+  // Somebody typed a stock, closed the dialog by mistake and opened it again. The current stock is still loading.
   const isStockUnknown = shelf.stock === undefined && form.changes.stock !== undefined;
   const tooLong = draft.name.length > MAX_PRODUCT_NAME && `The name is longer than ${MAX_PRODUCT_NAME} characters.`;
 

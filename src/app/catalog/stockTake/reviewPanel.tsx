@@ -153,7 +153,7 @@ function Commit({
   const [isAsking, setAsking] = useState(false);
   const [isPreparing, setPreparing] = useState(false);
 
-  /** Saves all counts and reads the present stock before it asks, because the commit uses what the server knows. */
+  /** Saves all counts and reads the current stock before it asks, because the commit uses what the server knows. */
   async function ask() {
     setPreparing(true);
     try {

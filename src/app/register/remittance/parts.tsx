@@ -29,7 +29,7 @@ const statuses: Record<Status, string> = {
   cancelled: 'Cancelled',
 };
 
-/** The choices for the status: the given ones and the present one. */
+/** The choices for the status: the given ones and the current one. */
 export const statusOptions = (current: Status, ...others: Status[]) =>
   [...new Set([...others, current])].map((value) => ({ value, label: statuses[value] }));
 
@@ -114,7 +114,7 @@ export function RemittanceSums({
   );
 }
 
-/** The platforms to choose from, with the present one, which may be from an older version. */
+/** The platforms to choose from, with the current one, which may be from an older version. */
 export const platformsWith = (platform: string): string[] => [...new Set([...REMITTANCE_PLATFORMS, platform])];
 
 export const allInCash = { customerPaymentMethod: 'cash', feePaymentMethod: 'cash' } as const;

@@ -139,7 +139,7 @@ function BranchLock({ device: { id, branchId, branchName } }: { device: PairedDe
     label: branch.name,
     disabled: !branch.active,
   }));
-  // Show the present branch until the list is loaded.
+  // Show the current branch until the list is loaded.
   if (branchId && options.length === 0)
     options.push({ value: String(branchId), label: branchName ?? '', disabled: true });
 

@@ -68,7 +68,7 @@ function firstLegs(hasWallet: boolean): SplitLegs {
 }
 
 /**
- * Switches to another payment method if the present one is no longer possible. The last customer's method may need an
+ * Switches to another payment method if the current one is no longer possible. The last customer's method may need an
  * e-wallet that the register doesn't have, or returned empties have made the sale a refund.
  */
 function useWayOut(refundDue: boolean, lacksWallet: boolean): void {
