@@ -26,7 +26,7 @@ test('the store fund takes entries by hand, and shows automatically what registe
   await page.getByRole('button', { name: 'Save Entry' }).dblclick();
   await page.getByText('1 entry').waitFor();
 
-  // It shows at once, without a reload.
+  // What a register takes from the fund appears at once, without a reload.
   await owner.post(`/api/cash-funds/${fund.id}/adjust`, { amount: 1200, reason: 'Change fund' });
   const payIn = page.getByRole('row', { name: 'Change fund' });
   await payIn.getByText('auto').waitFor();

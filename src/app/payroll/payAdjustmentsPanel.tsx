@@ -78,7 +78,7 @@ export function PayAdjustmentsPanel() {
             staff={staff}
             none="— all staff —"
             labelOf={nameOf}
-            disabled={recording.isOpen}
+            disabled={recording.mayBeStored}
             chosen={userId}
             onChange={setUserId}
             className="w-64 phone:w-full"
@@ -131,7 +131,7 @@ const PRESETS: readonly [act: string, name: string, kind: Kind][] = [
 
 function AddAdjustment({
   userId,
-  recording: { record, isOpen },
+  recording: { record, mayBeStored },
   onAdded,
 }: {
   userId: number | null;
@@ -165,7 +165,7 @@ function AddAdjustment({
           <Button
             key={act}
             size="small"
-            disabled={isOpen}
+            disabled={mayBeStored}
             onClick={() => {
               setName(preset);
               setKind(presetKind);
@@ -186,7 +186,7 @@ function AddAdjustment({
         save={save}
         className="flex-wrap items-end gap-3 phone:grid phone:grid-cols-2"
       >
-        <fieldset disabled={isOpen} className="contents">
+        <fieldset disabled={mayBeStored} className="contents">
           <Field label="Date" className="w-40 phone:w-auto">
             <MobileDatePicker value={effectiveDate} onChange={setDate} />
           </Field>

@@ -45,14 +45,18 @@ describe('the sums of a receipt', () => {
       ['★ Promo Savings -₱5.00', 'Order Discount -₱9.92', '*TOTAL ₱65.08', 'E-Wallet () Paid'],
     ],
     [
-      'exempt goods among them',
+      'VAT inside the prices, and goods without VAT',
       { taxAmount: 5.357, vatableSales: 44.643, vatExemptSales: 50, vatRate: 12 },
       ['*TOTAL ₱100.00', 'VAT-able Sales ₱44.64', 'VAT (12% inclusive) ₱5.36', ...paid],
     ],
     ['empties worth more than the goods', { total: -30 }, ['*REFUND -₱30.00', '*Refunded (cash) ₱30.00']],
-    ['by e-wallet', { payMethod: 'ewallet', ewalletProvider: 'GCash' }, ['*TOTAL ₱100.00', 'E-Wallet (GCash) Paid']],
     [
-      'in parts',
+      'paid by e-wallet',
+      { payMethod: 'ewallet', ewalletProvider: 'GCash' },
+      ['*TOTAL ₱100.00', 'E-Wallet (GCash) Paid'],
+    ],
+    [
+      'a split payment',
       { payMethod: 'split', splitCashAmount: 70, splitEwalletAmount: 30, splitCreditAmount: 0, ewalletRef: '99' },
       ['*TOTAL ₱100.00', 'Cash ₱70.00', '*E-Wallet #99 ₱30.00'],
     ],

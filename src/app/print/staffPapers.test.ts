@@ -18,7 +18,7 @@ test('the payroll report covers all of its periods, even if they overlap', () =>
   expect(report.join('\n')).toContain('Oct 1, 2026 – Oct 31, 2026As of October 20, 2026');
 });
 
-test('each page of a time record has the name of the person, with any characters', () => {
+test('each page of a time record has the name of the person, even one with quotes or HTML', () => {
   const papers = timeRecordPages([{ item: month }, { item: week }]);
   expect(papers).toMatch(/@page person0 .*"Ana /);
   expect(papers).toMatch(/@page person1 .*"Ben \\22 Boy\\22 {2}\\3c \\2f style\\3e /);

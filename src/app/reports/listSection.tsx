@@ -28,12 +28,12 @@ export function ListSection<Row>({
   section,
   title,
   note,
-  isNoted,
+  showsNoteEarly,
   filters,
   query,
   isEmpty = query.data?.length === 0,
   rows,
-  listed,
+  resetKey,
   pages,
   pageSize = ROWS_PER_PAGE,
   above,
@@ -45,16 +45,16 @@ export function ListSection<Row>({
   title: string;
   /** Short facts about the rows, shown once they have loaded. */
   note: ReactNode;
-  /** Shows the note before the rows have loaded. */
-  isNoted?: boolean;
+  /** Shows the note although the rows have not loaded. */
+  showsNoteEarly?: boolean;
   filters: ReactNode;
   query: { data: readonly unknown[] | undefined; error: unknown; refetch: () => unknown };
-  /** There are no rows, whatever the filters. */
+  /** There are no rows, even without the filters. */
   isEmpty?: boolean;
   /** The rows that match the filters. */
   rows: readonly Row[];
   /** The filters and the period. When they change, the list returns to its first page. */
-  listed?: unknown;
+  resetKey?: unknown;
   /** Given if the server sends one page at a time. `rows` are then the rows of that page. */
   pages?: ComponentProps<typeof Pager>;
   pageSize?: number;
@@ -69,14 +69,14 @@ export function ListSection<Row>({
   className?: string;
   details?: (row: Row) => ReactNode;
 }) {
-  const { rows: shown, ...turned } = usePages(rows, pageSize, listed);
+  const { rows: shown, ...turned } = usePages(rows, pageSize, resetKey);
   const { data, error } = query;
   // The title without its emoji.
   const name = title.replace(/^[^A-Z]+/, '');
   return (
     <Fold
       title={title}
-      note={!data && error ? <span className="text-danger">not loaded</span> : (data || isNoted) && note}
+      note={!data && error ? <span className="text-danger">not loaded</span> : (data || showsNoteEarly) && note}
       filters={filters}
       className={cx(isEmpty && !section.open && 'phone:opacity-55', className)}
       {...section}
@@ -122,7 +122,8 @@ export function SectionSearch({
   );
 }
 
-export function SectionChoice<Value extends string>({
+/** A filter beside a section's title, whose first option shows all rows. */
+export function SectionFilter<Value extends string>({
   label,
   all,
   options,

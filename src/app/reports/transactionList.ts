@@ -34,7 +34,7 @@ export function useTransactionList({
       pages: { ...pageOf(page, total, ROWS_PER_PAGE), onPage },
       // The list may be newer than the figures, and have more sales.
       note: `${total} of ${Math.max(sold ?? 0, total)}`,
-      isNoted: sold !== undefined,
+      showsNoteEarly: sold !== undefined,
       isEmpty: sold === 0 && total === 0,
       empty: isFiltered(filter) ? 'No transactions match your filter' : 'No transactions in this period',
     },

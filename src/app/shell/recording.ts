@@ -5,25 +5,25 @@ import type { Resource } from './resources.ts';
 
 /**
  * Records the entry of a dialog idempotently: `await record((id) => adjustCashFund(…, { id, … }))`. After a lost answer
- * nobody knows whether the entry was stored. Then `isOpen` is true, and the dialog must not change the typed values. If
- * somebody closes the dialog and types the same again, `api.ts` keeps it from being stored twice. The given resources
- * are refreshed each time.
+ * nobody knows whether the entry was stored. Then `mayBeStored` is true, and the dialog must not change the typed
+ * values. If somebody closes the dialog and types the same again, `api.ts` keeps it from being stored twice. The given
+ * resources are refreshed each time.
  */
 export function useRecording(...resources: Resource[]) {
-  const [isOpen, setIsOpen] = useState(false);
+  const [mayBeStored, setMayBeStored] = useState(false);
   const [id, setId] = useState(newEntryId);
 
   async function record(send: (id: string) => Promise<unknown>) {
     try {
       await send(id);
       setId(newEntryId);
-      setIsOpen(false);
+      setMayBeStored(false);
     } catch (error) {
-      setIsOpen(!isRefusal(error));
+      setMayBeStored(!isRefusal(error));
       throw error;
     } finally {
       await refresh(...resources);
     }
   }
-  return { record, isOpen };
+  return { record, mayBeStored };
 }

@@ -7,8 +7,8 @@ import { cx, look } from './classes.ts';
 import { Sheet } from './sheet.tsx';
 
 /**
- * The phone's calendar. It opens on the month of the chosen day, or on the present month. Screens use
- * `MobileDatePicker`.
+ * The phone's calendar. It opens on the month of the chosen day, or on the current month. Screens use
+ * `MobileDatePicker`, which opens this sheet.
  */
 export function DateSheet({
   value,

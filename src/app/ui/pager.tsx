@@ -1,9 +1,9 @@
 import { useState } from 'react';
 import { Button } from './button.tsx';
 
-/** The rows of the chosen page. `of` describes the search or period: if it changes, the first page is shown again. */
-export function usePages<Row>(rows: readonly Row[], size: number, of: unknown) {
-  const [chosen, onPage] = useChosenPage(of);
+/** The rows of the chosen page. `resetKey` is the search or period: when it changes, the first page is shown again. */
+export function usePages<Row>(rows: readonly Row[], size: number, resetKey: unknown) {
+  const [chosen, onPage] = useChosenPage(resetKey);
   const pager = { ...pageOf(chosen, rows.length, size), onPage };
   return { ...pager, rows: rows.slice((pager.page - 1) * size, pager.page * size) };
 }
@@ -12,8 +12,8 @@ export function usePages<Row>(rows: readonly Row[], size: number, of: unknown) {
  * The chosen page of a list that the server divides into pages. When the number of rows is known, `pageOf` tells which
  * page was sent.
  */
-export function useChosenPage(of: unknown): [page: number, onPage: (page: number) => void] {
-  const list = JSON.stringify(of);
+export function useChosenPage(resetKey: unknown): [page: number, onPage: (page: number) => void] {
+  const list = JSON.stringify(resetKey);
   const [chosen, setChosen] = useState({ list, page: 1 });
   // A list that was shown before starts with its first page again, too.
   if (chosen.list !== list) setChosen({ list, page: 1 });

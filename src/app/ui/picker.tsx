@@ -20,14 +20,14 @@ import { ignoreSecondClick } from './secondClick.ts';
 export interface Choice {
   key: number | string;
   name: string;
-  /** A text beside the name that is searched, too: a phone number, prices. */
+  /** A text beside the name, such as a phone number. The search finds it, too. */
   note?: string;
   /** The colour of the note. */
   noteTone?: string;
   /** A figure at the right that helps to choose, such as a balance. */
   figure?: string;
   /** The colour of the figure. */
-  tone?: string;
+  figureTone?: string;
   /** Barcodes. A scan chooses the entry that has it. */
   codes?: readonly string[];
   /** A part of a barcode finds the entry, too. */
@@ -47,11 +47,11 @@ interface PickerProps<Item> {
   /**
    * Tab chooses the highlighted entry after typing. Never use this where a wrong choice costs money.
    */
-  tabTakes?: boolean;
-  /** Escape closes the dialog around the list, too. For a list that opens automatically. */
-  leavesEscape?: boolean;
+  picksOnTab?: boolean;
+  /** Escape closes the dialog around the list, not only the list. For a list that opens automatically. */
+  dialogTakesEscape?: boolean;
   /** Enter goes to the dialog around the list, unless an arrow key has highlighted a row. */
-  leavesEnter?: boolean;
+  dialogTakesEnter?: boolean;
 }
 
 /**
@@ -67,7 +67,7 @@ export function Picker<Item>({
   onSearch,
   onEscape,
   searchFor,
-  isThere,
+  isListed,
   items,
   choice,
   placeholder,
@@ -83,7 +83,7 @@ export function Picker<Item>({
   /** Opens the list with this text, as if somebody had typed it. */
   searchFor?: string;
   /** For a picker that adds to a list: tells whether an entry is on that list already. */
-  isThere?: (item: Item) => boolean;
+  isListed?: (item: Item) => boolean;
   /** Called for Escape, for a picker that can be closed. Without it Escape only closes the list. */
   onEscape?: () => void;
   /** A mark after the name, such as "+1" for a product that is on the list already. */
@@ -98,7 +98,7 @@ export function Picker<Item>({
     <div className={cx('relative', name && '[&_input]:pr-10 phone:[&_input]:pr-12', className)}>
       <PickList
         {...rest}
-        hangs
+        isDropdown
         items={items}
         choice={choice}
         open={open}
@@ -119,8 +119,8 @@ export function Picker<Item>({
           setOpen(false);
           setTyped(undefined);
         }}
-        isPicked={isThere ?? ((item) => chosen !== undefined && choice(item).key === choice(chosen).key)}
-        pickedSign={isThere && '+1'}
+        isPicked={isListed ?? ((item) => chosen !== undefined && choice(item).key === choice(chosen).key)}
+        pickedSign={isListed && '+1'}
         onTake={(item) => {
           onPick(item);
           setTyped(undefined);
@@ -227,7 +227,7 @@ function PickList<Item>({
   searched,
   onType,
   open,
-  hangs,
+  isDropdown,
   showsPicked,
   onOpen,
   onLeave,
@@ -237,9 +237,9 @@ function PickList<Item>({
   markRow,
   addNew,
   autoFocus,
-  tabTakes,
-  leavesEscape,
-  leavesEnter,
+  picksOnTab,
+  dialogTakesEscape,
+  dialogTakesEnter,
   children,
 }: PickerProps<Item> & {
   typed: string;
@@ -247,7 +247,7 @@ function PickList<Item>({
   onType: (text: string) => void;
   open: boolean;
   /** The list opens over the contents below, and closes after a choice. */
-  hangs?: boolean;
+  isDropdown?: boolean;
   showsPicked?: boolean;
   onOpen?: (open: boolean) => void;
   onLeave?: () => void;
@@ -267,14 +267,15 @@ function PickList<Item>({
   const [highlighted, setHighlighted] = useState(NONE);
   // A new search text highlights the first row again. Without a text or an arrow key no row is highlighted, and Enter
   // chooses nothing.
-  const at = highlighted.text === text ? Math.min(highlighted.at, shown.length - 1) : text && !leavesEnter ? 0 : -1;
+  const at =
+    highlighted.text === text ? Math.min(highlighted.at, shown.length - 1) : text && !dialogTakesEnter ? 0 : -1;
   const list = useRef<HTMLDivElement>(null);
   const box = useCombobox({ isOpen: open, highlighted: shown[at]?.key });
 
-  const takesEscape = hangs && open && !leavesEscape;
+  const takesEscape = isDropdown && open && !dialogTakesEscape;
   const field = useRef<HTMLInputElement>(null);
   useLayoutEffect(() => {
-    if (open && hangs) {
+    if (open && isDropdown) {
       ignoreSecondClick(field.current);
       list.current?.scrollIntoView({ block: 'nearest' });
       field.current?.scrollIntoView({ block: 'nearest' });
@@ -282,7 +283,7 @@ function PickList<Item>({
     if (!open) setHighlighted(NONE);
     // Select the chosen name, so that the next scan replaces it.
     if (!open && document.activeElement === field.current) field.current?.select();
-  }, [open, hangs]);
+  }, [open, isDropdown]);
 
   const adding = useRef<HTMLDivElement>(null);
   const form =
@@ -299,11 +300,12 @@ function PickList<Item>({
   function take(item: Item, byScan: boolean) {
     onTake(item, byScan);
     // The list stays open with this search. Select the text, so that the next word replaces it.
-    if (!hangs && document.activeElement === field.current) field.current?.select();
+    if (!isDropdown && document.activeElement === field.current) field.current?.select();
   }
 
   /**
-   * Closes the list when the focus leaves. If a button below is being pressed, it waits, because the button would move.
+   * Closes the list when the focus leaves. If somebody is pressing a button, the list closes after the release, because
+   * the button may be below the list and would move.
    */
   function leave({ relatedTarget }: FocusEvent) {
     if (adding.current?.contains(relatedTarget)) return;
@@ -320,12 +322,12 @@ function PickList<Item>({
       const next = Math.max(0, Math.min(shown.length - 1, at + step));
       setHighlighted({ text, at: next });
       list.current?.querySelectorAll('[role="option"]')[next]?.scrollIntoView({ block: 'nearest' });
-    } else if (event.key === 'Enter' && leavesEnter && highlighted.text !== searched) {
+    } else if (event.key === 'Enter' && dialogTakesEnter && highlighted.text !== searched) {
       return;
-    } else if (event.key === 'Enter' && open && hangs && !searched && at < 0 && items?.some(isPicked)) {
-      // The field only got the focus back: keep the choice, and let the dialog handle the key.
+    } else if (event.key === 'Enter' && open && isDropdown && !searched && at < 0 && items?.some(isPicked)) {
+      // The list opened only because the field got the focus back. Keep the choice, and let the dialog handle Enter.
       onOpen?.(false);
-    } else if (open && (event.key === 'Enter' || (tabTakes && searched && event.key === 'Tab' && !event.shiftKey))) {
+    } else if (open && (event.key === 'Enter' || (picksOnTab && searched && event.key === 'Tab' && !event.shiftKey))) {
       // Keep Enter from the dialog. The list may not show the last typed characters yet, so search again.
       if (event.key === 'Enter') event.preventDefault();
       const now = searched === text ? found : findChoices(index, searched);
@@ -366,33 +368,33 @@ function PickList<Item>({
       {children}
       {form && (
         // Only the fields of the form may take the focus.
-        // biome-ignore lint/a11y/noStaticElementInteractions: nothing is done here
+        // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps the focus
         <div ref={adding} onMouseDown={(event) => event.target instanceof HTMLInputElement || event.preventDefault()}>
           {form}
         </div>
       )}
       {open && !form && (
         // Keep the focus in the field when somebody presses in the list.
-        // biome-ignore lint/a11y/noStaticElementInteractions: nothing is done here
+        // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps the focus
         <div
           ref={list}
           tabIndex={-1}
-          className={cx(look.pickList, look.pickOpen, hangs && look.pickHang)}
+          className={cx(look.pickList, look.pickOpen, isDropdown && look.pickHang)}
           onMouseDown={(event) => event.preventDefault()}
         >
           <div role="listbox" {...box.list} aria-label={label} className="divide-y divide-line">
-            {shown.map(({ item, key, name, note, noteTone, figure, tone }) => {
+            {shown.map(({ item, key, name, note, noteTone, figure, figureTone }) => {
               const picked = isPicked(item);
               return (
                 <button
                   key={key}
                   role="option"
                   {...box.option(key)}
-                  aria-checked={hangs ? undefined : picked}
+                  aria-checked={isDropdown ? undefined : picked}
                   className={look.pick}
                   onClick={() => take(item, false)}
                 >
-                  {!hangs && <Tick on={picked} />}
+                  {!isDropdown && <Tick on={picked} />}
                   <span className="min-w-0 flex-1 wide:flex wide:flex-wrap wide:items-baseline wide:gap-x-3">
                     {/* The note moves below the name if there is little room. */}
                     <span className="block font-medium wide:flex-1 wide:basis-40">
@@ -400,8 +402,12 @@ function PickList<Item>({
                     </span>
                     {note && <span className={cx('money text-xs', noteTone ?? 'text-ink-2')}>{note}</span>}
                   </span>
-                  {figure && <span className={cx('money text-right font-medium', tone ?? 'text-ink-3')}>{figure}</span>}
-                  {hangs && picked && <span className="shrink-0 font-medium text-accent-strong">{pickedSign}</span>}
+                  {figure && (
+                    <span className={cx('money text-right font-medium', figureTone ?? 'text-ink-3')}>{figure}</span>
+                  )}
+                  {isDropdown && picked && (
+                    <span className="shrink-0 font-medium text-accent-strong">{pickedSign}</span>
+                  )}
                 </button>
               );
             })}

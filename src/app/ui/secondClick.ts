@@ -13,8 +13,8 @@ export function watchPresses() {
 }
 
 /**
- * Ignores the second press of a double click when a dialog opens or closes. It is not meant for the dialog that the
- * first press opened, nor for the page below one that it closed.
+ * Ignores the second press of a double click when a dialog opens or closes. Otherwise that press would hit a button of
+ * the new dialog, or of the page below the closed one.
  */
 export function useIgnoreSecondClick() {
   useEffect(() => {
@@ -34,7 +34,7 @@ export function ignoreSecondClick(field?: Element | null) {
     if (!press || event.target === field || press.timeStamp - first.timeStamp > DOUBLE_CLICK_MS) return;
     // Phones do not count taps, so `detail` is always 1 there.
     const isSecond = event.detail > 1 || press.pointerType === 'touch';
-    // Two presses at different places are both meant.
+    // Two presses at different places are no double click.
     const isBeside = Math.hypot(event.clientX - first.clientX, event.clientY - first.clientY) > SAME_PLACE_PX;
     if (!isSecond || isBeside) return;
     event.preventDefault();

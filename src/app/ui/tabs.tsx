@@ -6,8 +6,8 @@ import { cx, look } from './classes.ts';
 import { intoSight } from './motion.ts';
 
 /**
- * Tabs that switch the contents of a page. `children` are the contents of the chosen tab. With a `head`, the tabs stay
- * in view while the page scrolls, and on wide screens the head does, too.
+ * Tabs that switch the contents of a page. `children` are the contents of the chosen tab. A `head` stands above the
+ * tabs. While the page scrolls, the phone then keeps the tabs in view, and a wide window the head and the tabs.
  */
 export function Tabs<Value extends string>({
   tabs,
@@ -24,7 +24,7 @@ export function Tabs<Value extends string>({
   onChange: (chosen: Value) => void;
   label?: string;
   head?: ReactNode;
-  /** A message below the tabs that stays in view. */
+  /** A message below the tabs, which stays in view with them. It needs a `head`. */
   notice?: ReactNode;
   className?: string;
   children: ReactNode;

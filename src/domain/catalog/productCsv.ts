@@ -89,7 +89,7 @@ export function parseProductCsv(text: string): ProductImportRow[] {
 }
 
 /** The number of products whose stock loses its decimals, because the file does not mark them as sold by weight. */
-export const countCutStocks = (text: string): number =>
+export const countTruncatedStocks = (text: string): number =>
   readLines(text).filter(({ cell }) => !isWeighed(cell) && !Number.isInteger(readAmount(cell('stock')) ?? 0)).length;
 
 type Cell = (column: CsvColumn) => string;

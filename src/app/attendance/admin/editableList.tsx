@@ -33,7 +33,7 @@ export function EditableList<Entry extends { id: number; name: string }>({
 }: {
   title: string;
   explanation: string;
-  /** "+ Add Holiday" */
+  /** The text of the button that adds an entry: "+ Add Holiday". */
   act: string;
   query: { data: Entry[] | undefined; error: unknown; refetch: () => unknown };
   resource: Resource;

@@ -26,7 +26,7 @@ import type { TabProps } from '../tabs.ts';
 /** The scheduled time of staff who were later than this is shown in red. */
 const TOLERATED_MINUTES = 10;
 
-/** Who is here now. */
+/** The staff who are clocked in now. */
 export function OnDutyCard({
   records,
   act,

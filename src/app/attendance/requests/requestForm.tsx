@@ -56,7 +56,7 @@ export function RequestForm({
   const [isSaved, setSaved] = useState(false);
   const editing = isSaved ? undefined : edited;
   const [done, setDone] = useState('');
-  // After a change the next request is often of the same type.
+  // After an edit, the empty form keeps the type, because the next request often has the same one.
   const firstType = edited?.type ?? (isApprover ? 'overtime' : 'leave');
   const form = useDraft<RequestDraft>(
     editing ? draftOf(editing) : { ...NO_DETAILS, userId: user.id, type: firstType, targetDate: '', otMode: 'post' },
@@ -80,7 +80,7 @@ export function RequestForm({
       set(NO_DETAILS);
       const name = staff.find(({ id }) => id === draft.userId)?.fullName ?? 'the selected staff member';
       const filed = `${REQUEST_TYPE_LABELS[draft.type]} request submitted for ${name} — pending manager/admin approval.`;
-      // Other requests appear in the list below, which is answer enough.
+      // No message for a request that appears in the list below: approvers see all of them, other staff only their own.
       setDone(isApprover || draft.userId === user.id ? '' : filed);
     }
     await refresh('all-attendance-requests', 'all-pending-attendance-requests');

@@ -4,7 +4,7 @@ import { ApprovalsQueue } from './approvalsQueue.tsx';
 import { AttendanceRequestsPanel } from './attendanceRequestsPanel.tsx';
 import { LeaveBalancesPanel } from './leaveBalancesPanel.tsx';
 
-/** What staff ask for, and what is decided. Each part is hidden from users who may not see it. */
+/** Requests of staff, their approval, cash shortages and leave. Each panel is hidden from users who may not see it. */
 export function RequestsTab() {
   return (
     <div className="space-y-3">

@@ -123,7 +123,7 @@ export function TimeClockPanel({ className }: { className?: string }) {
 /** Takes each scan for a badge, except a very short one, which may be a name that somebody typed fast. */
 const isBadge = (code: string) => code.length >= 4;
 
-/** The cursor returns to the field after each click beside other fields and buttons, so that scans arrive in it. */
+/** Returns the cursor to the field after each click on an empty part of the page, so that scans arrive in the field. */
 function useFieldForScans() {
   const field = useRef<HTMLInputElement>(null);
   useEffect(() => {

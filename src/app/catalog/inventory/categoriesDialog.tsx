@@ -35,7 +35,7 @@ export function CategoriesDialog({ onClose }: { onClose: () => void }) {
         className="flex-wrap gap-2"
         obstacle={!name.trim() && 'Enter the name of the category.'}
         save={async (syncId) => {
-          // After a lost answer, another name is a second category and not a retry.
+          // Include the name in the id: somebody who enters another name after a lost answer wants both categories.
           await createCategory({ name: name.trim(), syncId: `${syncId} ${name.trim()}` });
           await refresh('categories');
           setName('');

@@ -35,7 +35,7 @@ interface ChipRowProps {
   onExport: () => void;
 }
 
-/** Buttons that open everything that belongs to the catalogue. Cashiers have only "Report Loss". */
+/** The buttons above the products, which open dialogs and panels. Cashiers have only "Report Loss". */
 export function ChipRow(props: ChipRowProps) {
   const { may } = useAuth();
   const [dialog, setDialog] = useState<'categories' | 'suppliers' | 'loss' | 'import' | 'duplicates'>();
@@ -144,7 +144,7 @@ function ManagerChips({
   );
 }
 
-/** Nothing when there is nothing to count. */
+/** The number on a button. Hidden if it is 0. */
 function Count({ of: count, tone, written = String(count) }: { of: number; tone?: string; written?: string }) {
   return count > 0 && <span className={cx('money font-semibold', tone)}>{written}</span>;
 }

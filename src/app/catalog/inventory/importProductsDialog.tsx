@@ -22,7 +22,7 @@ export function ImportProductsDialog({
   const { data: suppliers } = useSuppliers();
   const branch = useUsualBranch();
   const [file, setFile] = useState<ProductFile>();
-  const [known, setKnown] = useState(0);
+  const [knownNames, setKnownNames] = useState(0);
   const [progress, setProgress] = useState<{ text: string; share: number }>();
   const [result, setResult] = useState<ImportResult>();
   const [error, setError] = useState('');
@@ -42,8 +42,8 @@ export function ImportProductsDialog({
     setError('');
     const read = await readProductFile(chosen);
     setFile(read);
-    // Counted before the import, because afterwards the shop has all of these names.
-    setKnown(countKnownNames(importable(read), products));
+    // Count the known names before the import, because afterwards the shop has all of them.
+    setKnownNames(countKnownNames(importable(read), products));
   }
 
   async function run() {
@@ -107,8 +107,8 @@ export function ImportProductsDialog({
           <ImportPreview
             rows={rows}
             valid={valid}
-            known={known}
-            cutStocks={file?.cutStocks ?? 0}
+            knownNames={knownNames}
+            truncatedStocks={file?.truncatedStocks ?? 0}
             stockPlace={branch?.name}
             categories={categories}
             suppliers={suppliers}

@@ -1,5 +1,5 @@
 import {
-  countCutStocks,
+  countTruncatedStocks,
   missingCsvColumns,
   type ProductImportRow,
   parseProductCsv,
@@ -9,13 +9,13 @@ export interface ProductFile {
   name: string;
   rows: ProductImportRow[];
   /** How many products have decimals in their stock that the import leaves out. */
-  cutStocks: number;
+  truncatedStocks: number;
   /** Why there is nothing to import. */
   problem?: string;
 }
 
 export async function readProductFile(file: File): Promise<ProductFile> {
-  const nothing = (problem: string) => ({ name: file.name, rows: [], cutStocks: 0, problem });
+  const nothing = (problem: string) => ({ name: file.name, rows: [], truncatedStocks: 0, problem });
   let text: string | undefined;
   try {
     text = decodeText(await file.arrayBuffer());
@@ -31,7 +31,7 @@ export async function readProductFile(file: File): Promise<ProductFile> {
       `The first line of this file must name the columns. Missing: ${missing.join(', ')}. Compare it with the sample CSV.`,
     );
   }
-  return { name: file.name, rows, cutStocks: countCutStocks(text) };
+  return { name: file.name, rows, truncatedStocks: countTruncatedStocks(text) };
 }
 
 /** Decodes the file as UTF-8 or Windows-1252, which are what spreadsheets save. Undefined if it isn't text. */

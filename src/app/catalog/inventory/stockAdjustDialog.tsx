@@ -25,7 +25,7 @@ export function StockAdjustDialog({
   const [digits, setDigits] = useState('');
   const [note, setNote] = useState('');
   const { branchId, stock, beside, hint } = useShelf(product, shownBranchId);
-  const { record, isOpen } = useRecording(...STOCK_RESOURCES);
+  const { record, mayBeStored } = useRecording(...STOCK_RESOURCES);
   const quantity = readNumber(digits) ?? 0;
   const delta = sign * quantity;
   const written = `${sign > 0 ? '+' : ''}${delta}`;
@@ -64,7 +64,7 @@ export function StockAdjustDialog({
       }
       onClose={onClose}
     >
-      <fieldset disabled={isOpen} className="space-y-4">
+      <fieldset disabled={mayBeStored} className="space-y-4">
         <Field required label="Reason" hint={reason.hint}>
           <Select
             options={STOCK_ADJUST_REASONS.map(({ code, label }) => ({ value: code, label }))}

@@ -94,7 +94,7 @@ export function PromotionEditor({
         {kind === 'single' ? (
           <Field label="Product">
             <Picker
-              tabTakes
+              picksOnTab
               label="Product"
               placeholder="Search product…"
               none="No products found"

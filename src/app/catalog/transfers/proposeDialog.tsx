@@ -63,7 +63,7 @@ export function ProposeTransferModal({
 }) {
   const isRequest = direction === 'request';
   const draft = useFormDraft(unfinished, direction, EMPTY);
-  const { record, isOpen } = useRecording('stockTransfers');
+  const { record, mayBeStored } = useRecording('stockTransfers');
   // On a device that is locked to a branch, that branch is fixed. The lock may load after the dialog has opened.
   const ownBranch = useDeviceBranchLock().data?.branchId;
   const own = ownBranch && { [isRequest ? 'toBranchId' : 'fromBranchId']: String(ownBranch) };
@@ -83,7 +83,7 @@ export function ProposeTransferModal({
       save={() => record((syncId) => withProductErrors(proposeTransfer({ ...formOf(proposal), direction, syncId })))}
       onClose={onClose}
     >
-      <fieldset disabled={isOpen} className="grid grid-cols-2 gap-x-8 gap-y-3 phone:grid-cols-1">
+      <fieldset disabled={mayBeStored} className="grid grid-cols-2 gap-x-8 gap-y-3 phone:grid-cols-1">
         <div className="grid grid-cols-2 content-start gap-3 phone:grid-cols-1">
           <Branches {...form} isRequest={isRequest} isFixed={!!ownBranch} />
           <People {...form} />
@@ -302,7 +302,7 @@ const productChoice = (product: ProductRecord, stock: number, place: string): Ch
   name: product.name,
   note: formatMoney(product.costPrice),
   figure: stock > 0 ? `${stock} ${place}` : 'Out of stock',
-  tone: stock > 0 ? 'text-ink-2' : 'text-danger',
+  figureTone: stock > 0 ? 'text-ink-2' : 'text-danger',
   codes: allBarcodes(product),
   findsPartOfCode: true,
 });

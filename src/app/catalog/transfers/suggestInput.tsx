@@ -53,7 +53,7 @@ export function SuggestInput({
       />
       {found.length > 0 && (
         // The focus stays in the field, whatever is pressed here.
-        // biome-ignore lint/a11y/noStaticElementInteractions: nothing is done here
+        // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps the focus
         <div
           tabIndex={-1}
           className={cx(look.pickList, 'absolute inset-x-0 top-full z-40 mt-1 max-h-44 bg-surface shadow-floating')}

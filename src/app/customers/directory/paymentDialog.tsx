@@ -41,7 +41,7 @@ export function PaymentDialog({
   // Keep the balance from before the payment, because the new one may already include it.
   const [owedBefore, setOwedBefore] = useState<number>();
   const owed = owedBefore ?? balance;
-  const { record, isOpen } = useRecording('customers');
+  const { record, mayBeStored } = useRecording('customers');
   const [amount = owed.toFixed(2), setAmount] = useState<string>();
   const [method, setMethod] = useState<'cash' | 'ewallet'>('cash');
   const [provider, setProvider] = useState('gcash');
@@ -100,7 +100,7 @@ export function PaymentDialog({
       save={save}
       onClose={onClose}
     >
-      <fieldset disabled={isOpen} className="space-y-4">
+      <fieldset disabled={mayBeStored} className="space-y-4">
         <Field label="Amount" required>
           <MoneyField large value={amount} onChange={setAmount} />
         </Field>

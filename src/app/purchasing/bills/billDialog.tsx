@@ -11,7 +11,7 @@ export function BillDialog({ bill, onClose }: { bill?: RecurringBill; onClose: (
   const { data: bills } = useRecurringBills();
   const draft = useDraft(fieldsOf(latestOf(bill, bills)));
   const { name, category, amount, dayOfMonth, branchId, notes } = draft.values;
-  const { record, isOpen } = useRecording('recurringBills');
+  const { record, mayBeStored } = useRecording('recurringBills');
   const form = formOf(draft.values);
   const isDay = form.dayOfMonth >= 1 && form.dayOfMonth <= 31;
   return (
@@ -32,7 +32,7 @@ export function BillDialog({ bill, onClose }: { bill?: RecurringBill; onClose: (
       }
       onClose={onClose}
     >
-      <fieldset disabled={isOpen} className="space-y-4">
+      <fieldset disabled={mayBeStored} className="space-y-4">
         <Field required label="Name">
           <Input autoFocus placeholder="e.g. Store Rent" value={name} onChange={(name) => draft.set({ name })} />
         </Field>

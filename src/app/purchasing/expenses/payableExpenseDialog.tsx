@@ -21,7 +21,7 @@ export function PayableExpenseDialog({ expense, onClose }: { expense?: PurchaseO
   const { data: settings } = useSettings();
   const { data: latest = expense } = usePurchaseOrder(expense?.id);
   const draft = useDraft(fieldsOf(latest));
-  const { record, isOpen } = useRecording('purchaseOrders');
+  const { record, mayBeStored } = useRecording('purchaseOrders');
   const { amount, category } = formOf(draft.values);
   const excess = latest && amount > 0 && paidTooMuch({ ...latest, totalCost: amount });
 
@@ -51,7 +51,7 @@ export function PayableExpenseDialog({ expense, onClose }: { expense?: PurchaseO
           </>
         )}
       </DialogMessage>
-      <fieldset disabled={isOpen} className="space-y-4">
+      <fieldset disabled={mayBeStored} className="space-y-4">
         <Field
           required
           label="Amount"

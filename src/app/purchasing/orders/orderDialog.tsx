@@ -59,7 +59,7 @@ export function OrderDialog({
   );
   const form = useFormDraft(unfinished, order?.id ?? expense?.expenseTime ?? prefilled?.supplier, saved);
   const { values: draft, set: change } = form;
-  const { record, isOpen } = useRecording('purchaseOrders');
+  const { record, mayBeStored } = useRecording('purchaseOrders');
   const isReceived = order?.status === 'received';
   const { totals } = applyOrderEdit(order, draft);
   const part = { draft, change };
@@ -105,7 +105,7 @@ export function OrderDialog({
           ✅ This PO has been received. Only payment details can be updated.
         </Notice>
       )}
-      <fieldset disabled={isOpen}>
+      <fieldset disabled={mayBeStored}>
         <fieldset disabled={isReceived} className="pb-4">
           <FormPart title="Supplier">
             <OrderSupplier {...part} />

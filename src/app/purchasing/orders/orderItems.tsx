@@ -105,7 +105,7 @@ export function OrderItems({
         ) : (
           <AddProduct
             products={products}
-            isThere={({ id }) => items.some((line) => line.productId === id)}
+            isListed={({ id }) => items.some((line) => line.productId === id)}
             onAdd={add}
           />
         ))}
@@ -149,11 +149,11 @@ function useProductChoice(): (product: ProductRecord) => Choice {
 /** The product search, with the camera beside it. A scan adds its product wherever the cursor stands. */
 function AddProduct({
   products,
-  isThere,
+  isListed,
   onAdd,
 }: {
   products: readonly ProductRecord[] | undefined;
-  isThere: (product: ProductRecord) => boolean;
+  isListed: (product: ProductRecord) => boolean;
   onAdd: (product: ProductRecord) => void;
 }) {
   const [unknown, setUnknown] = useState('');
@@ -181,7 +181,7 @@ function AddProduct({
           items={products}
           choice={choice}
           chosen={undefined}
-          isThere={isThere}
+          isListed={isListed}
           onPick={(product) => {
             setUnknown('');
             if (product) onAdd(product);

@@ -58,7 +58,7 @@ export function PayDialog({ order: opened, onClose }: { order: ListedOrder; onCl
   const { accounts } = shiftEwallet(ownFund, settings);
   const [accountId, setAccountId] = useState('');
   const [note, setNote] = useState('');
-  const { record, isOpen } = useRecording('purchaseOrders');
+  const { record, mayBeStored } = useRecording('purchaseOrders');
   const amount = readNumber(typed) ?? 0;
   const tooMuch = overpaymentObstacle(order, amount);
 
@@ -87,7 +87,7 @@ export function PayDialog({ order: opened, onClose }: { order: ListedOrder; onCl
       size="large"
       obstacle={
         // After a lost answer, this payment may be the one that has settled the order. It must be possible to retry it.
-        !isOpen &&
+        !mayBeStored &&
         (payObstacle(order) ||
           (method !== 'fund' && noRegister) ||
           (!(amount > 0) && 'Enter a valid amount greater than 0.') ||
@@ -97,7 +97,7 @@ export function PayDialog({ order: opened, onClose }: { order: ListedOrder; onCl
       save={pay}
       onClose={onClose}
     >
-      <fieldset disabled={isOpen} className="space-y-4">
+      <fieldset disabled={mayBeStored} className="space-y-4">
         <Figures
           result
           figures={[
@@ -143,7 +143,7 @@ export function PayDialog({ order: opened, onClose }: { order: ListedOrder; onCl
               ))}
           </div>
           {method === 'fund' && <FundNote />}
-          {method !== 'fund' && !isOpen && <DrawerNote register={ownFund} side={method} amount={amount} />}
+          {method !== 'fund' && !mayBeStored && <DrawerNote register={ownFund} side={method} amount={amount} />}
         </div>
         {method === 'ewallet' && <AccountField accounts={accounts} chosen={accountId} onChange={setAccountId} />}
         <Field label="Note (optional)">

@@ -98,7 +98,7 @@ function DeliveryForm({
   // An unfinished form is dropped if the order, its products or its received goods have changed since.
   const about = JSON.stringify([order.id, ordered, order.receivedItems]);
   const draft = useFormDraft(unfinished, about, ordered);
-  const { record, isOpen } = useRecording('purchaseOrders');
+  const { record, mayBeStored } = useRecording('purchaseOrders');
   const { rows } = draft.values;
   const branch = useDestination(order);
   const costs = costChanges(order, rows, known);
@@ -160,7 +160,7 @@ function DeliveryForm({
         {!!order.receivedItems?.length &&
           ` To fix an earlier mistake, enter the same quantity with a minus (-) and save. Then press Receive again and enter the correct quantity, Unit Cost and New Price.${may('manageCatalog') ? ' After that, check the cost of the product in Inventory.' : ''}`}
       </p>
-      <fieldset disabled={isOpen} className="-mx-5 phone:-mx-4">
+      <fieldset disabled={mayBeStored} className="-mx-5 phone:-mx-4">
         <PlainTable className="phone:block">
           <thead className="phone:hidden">
             <tr className="*:border-t *:border-t-line">
@@ -445,7 +445,7 @@ function NewPrice({
   name: string;
   title?: string;
   price: number;
-  /** The present selling price. */
+  /** The current selling price. */
   present?: number;
   markup: string;
   state: keyof typeof PRICE_TONES;

@@ -45,7 +45,7 @@ function ExpenseDialog({ fund, onClose }: { fund: CashFund; onClose: () => void 
   const { data: suppliers = [] } = useSuppliers();
   const { accounts } = shiftEwallet(fund, settings);
   const [typed, setTyped] = useState(nothing);
-  const { record, isOpen } = useRecording('cashFund');
+  const { record, mayBeStored } = useRecording('cashFund');
   const { category, supplier, paymentType, side } = typed;
   const amount = readNumber(typed.amount) ?? 0;
   const note = typed.note.trim() || undefined;
@@ -65,7 +65,7 @@ function ExpenseDialog({ fund, onClose }: { fund: CashFund; onClose: () => void 
   const change = (changes: Partial<typeof nothing>) => setTyped({ ...typed, ...changes });
 
   async function add() {
-    if (!isOpen) await refuseOverdraw({ amount, side: isEwallet ? 'ewallet' : 'cash' });
+    if (!mayBeStored) await refuseOverdraw({ amount, side: isEwallet ? 'ewallet' : 'cash' });
     if (isPurchase) {
       await record((syncId) => createPurchaseDraft({ syncId, amount, supplier, note, paymentType, ...byEwallet }));
       void refreshEverything();
@@ -108,7 +108,7 @@ function ExpenseDialog({ fund, onClose }: { fund: CashFund; onClose: () => void 
       save={add}
       onClose={onClose}
     >
-      <fieldset disabled={isOpen} className="space-y-3.5">
+      <fieldset disabled={mayBeStored} className="space-y-3.5">
         <Field required label={`Amount (${currencySymbol()})`}>
           <MoneyField large autoFocus value={typed.amount} onChange={(amount) => change({ amount })} />
         </Field>

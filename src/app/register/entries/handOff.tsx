@@ -32,18 +32,18 @@ function HandOff({ fund, accountId, over, onClose }: HandOffProps & { fund: Cash
   const { accounts } = shiftEwallet(fund, settings);
   const [chosen, setChosen] = useState(accountId);
   const { shift, isFresh, error, readAgain } = useShift(fund);
-  const { record, isOpen } = useRecording('cashFund');
+  const { record, mayBeStored } = useRecording('cashFund');
   const held = chosenAccount(accounts, chosen);
   const atHand = { account: held, expected: held && shift && isFresh ? expectedIn(held.id, shift) : undefined };
   // Keep what was sent, because after a lost answer the account may have left the shift already.
   const [sent, setSent] = useState(atHand);
-  const { account, expected } = isOpen ? sent : atHand;
+  const { account, expected } = mayBeStored ? sent : atHand;
   const approval = useSupervisorApproval(user?.role, user?.username);
   const needsApproval = !may('signAlone');
 
   async function handOff() {
     if (!account || expected === undefined) return;
-    if (!isOpen && shift) {
+    if (!mayBeStored && shift) {
       const now = expectedIn(account.id, { ...shift, ...(await readShift(fund.id)) });
       if (now !== expected) {
         throw new Error(`The account now has ${formatSignedMoney(now)}. Tell the next cashier, then hand it off.`);
@@ -73,7 +73,7 @@ function HandOff({ fund, accountId, over, onClose }: HandOffProps & { fund: Cash
         {accounts.length > 1 && (
           <Field label="Account to hand off">
             <Select
-              disabled={isOpen}
+              disabled={mayBeStored}
               options={accounts.map((each) => ({ value: each.id, label: ewalletAccountLabel(each) }))}
               value={account?.id ?? ''}
               onChange={setChosen}

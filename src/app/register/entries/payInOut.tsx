@@ -85,7 +85,7 @@ function PayInOut({
   const [asking, setAsking] = useState(false);
   const amountField = useRef<HTMLInputElement>(null);
   const account = useAccountChoice(fund);
-  const { record, isOpen } = useRecording('cashFund');
+  const { record, mayBeStored } = useRecording('cashFund');
   const { title, note, directions, acts, example } = texts[side];
   const value = readNumber(amount) ?? 0;
   const obstacle =
@@ -108,7 +108,7 @@ function PayInOut({
 
   async function save() {
     const entry = { amount: direction === 'add' ? value : -value, reason: reason.trim() };
-    if (direction === 'remove' && !isOpen) await refuseOverdraw({ amount: value, side });
+    if (direction === 'remove' && !mayBeStored) await refuseOverdraw({ amount: value, side });
     await record((id) =>
       side === 'cash'
         ? adjustCashFund(fund.id, { id, ...entry })
@@ -138,7 +138,7 @@ function PayInOut({
       onClose={onClose}
     >
       <div className="space-y-3.5">
-        <fieldset disabled={isOpen} className="space-y-3.5">
+        <fieldset disabled={mayBeStored} className="space-y-3.5">
           <CashOrEwallet chosen={side} onChange={choose} />
           <Segments
             label="Direction"

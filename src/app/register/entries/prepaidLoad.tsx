@@ -33,7 +33,7 @@ function PrepaidLoad({ fund, settings, onClose }: { fund: CashFund; settings: Po
   const [typed, setTyped] = useState('');
   const [paidWith, setPaidWith] = useState<'cash' | 'ewallet'>('cash');
   const [accountId, setAccountId] = useState(last.of(fund).accountId);
-  const { record, isOpen } = useRecording('cashFund');
+  const { record, mayBeStored } = useRecording('cashFund');
   const { accounts } = shiftEwallet(fund, settings);
   const ewalletAccountSyncId = chosenAccount(accounts, accountId)?.id;
   const amount = readNumber(typed) ?? 0;
@@ -62,7 +62,7 @@ function PrepaidLoad({ fund, settings, onClose }: { fund: CashFund; settings: Po
       onClose={onClose}
     >
       <div className="space-y-3.5">
-        <fieldset disabled={isOpen} className="space-y-3.5">
+        <fieldset disabled={mayBeStored} className="space-y-3.5">
           <Field required label="Phone Number">
             <Input
               autoFocus

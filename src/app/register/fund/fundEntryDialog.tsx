@@ -20,7 +20,7 @@ export function FundEntryModal({ onClose }: { onClose: () => void }) {
   const [category, setCategory] = useState<FundEntry['category']>('replenishment');
   const [description, setDescription] = useState('');
   const [typed, setTyped] = useState('');
-  const { record, isOpen } = useRecording('fund');
+  const { record, mayBeStored } = useRecording('fund');
   const amount = readNumber(typed) ?? 0;
 
   function chooseType(next: FundEntry['type']) {
@@ -42,7 +42,7 @@ export function FundEntryModal({ onClose }: { onClose: () => void }) {
       }
       onClose={onClose}
     >
-      <fieldset disabled={isOpen} className="space-y-4">
+      <fieldset disabled={mayBeStored} className="space-y-4">
         <div className="grid grid-cols-[10.5rem_1fr] gap-4 phone:grid-cols-1">
           <Field required label="Date">
             <MobileDatePicker value={date} onChange={setDate} />

@@ -13,7 +13,7 @@ import { usePrintStored } from '../../register/reports/printStored.ts';
 import { fetchUntilThere } from '../../shell/missedScripts.ts';
 import { LoadedOnOpen } from '../../shell/notThereYet.tsx';
 import { actionsColumn, Button, type Column, cx, MobileDatePicker } from '../../ui/index.ts';
-import { ListSection, SectionChoice, SectionSearch, type SectionState } from '../listSection.tsx';
+import { ListSection, SectionFilter, SectionSearch, type SectionState } from '../listSection.tsx';
 import { closingTimeText } from './shortages.tsx';
 
 const ClosingReportDialog = lazy(() => fetchUntilThere(() => import('../../register/reports/closingReportDialog.tsx')));
@@ -49,7 +49,7 @@ export function ClosingReports({
         filters={
           <>
             <SectionSearch label="Search cashier…" value={search} onChange={setSearch} />
-            <SectionChoice
+            <SectionFilter
               label="Cashier"
               all="All users"
               options={textsIn(all.map(({ userName }) => userName))}
@@ -61,7 +61,7 @@ export function ClosingReports({
         }
         query={query}
         rows={reports}
-        listed={[search, cashier, day]}
+        resetKey={[search, cashier, day]}
         pageSize={REPORTS_PER_PAGE}
         empty={
           all.length > 0

@@ -22,7 +22,7 @@ import {
 } from '../../ui/index.ts';
 import type { DashboardFilter, useExpenses } from '../api.ts';
 import { ExpenseCategoryBars, expenseColumns } from '../expenseParts.tsx';
-import { EditAndDelete, ListSection, SectionChoice, SectionSearch, type SectionState } from '../listSection.tsx';
+import { EditAndDelete, ListSection, SectionFilter, SectionSearch, type SectionState } from '../listSection.tsx';
 import { DeleteEntry } from './deleteEntry.tsx';
 
 /** The expenses of all registers in the period. */
@@ -59,7 +59,7 @@ export function Expenses({
         filters={
           <>
             <SectionSearch label="Search note, cashier…" value={search} onChange={setSearch} />
-            <SectionChoice
+            <SectionFilter
               label="Category"
               all="All categories"
               options={textsIn(all.map(({ category }) => category))}
@@ -70,7 +70,7 @@ export function Expenses({
         }
         query={query}
         rows={expenses}
-        listed={[period, search, category]}
+        resetKey={[period, search, category]}
         above={<ExpenseCategoryBars expenses={expenses} />}
         empty={search || category ? 'No expenses match your filter' : 'No expenses recorded in this period'}
         rowKey={keyOfEntry}
@@ -94,10 +94,10 @@ export function Expenses({
 const isByEwallet = ({ paymentSource }: RegisterExpenseRow) => paymentSource === 'ewallet';
 
 /**
- * Whether an expense must be changed in its purchase, which would otherwise keep the old payment. A cash expense that
- * became a purchase order can be changed here, because the server changes the order with it.
+ * Whether an expense can be changed only in its purchase, because the purchase would otherwise keep the old payment. A
+ * cash expense that became a purchase order can be changed here, because the server changes the order with it.
  */
-const isOfPurchase = (expense: RegisterExpenseRow) =>
+const isChangedInPurchase = (expense: RegisterExpenseRow) =>
   isPurchasePayment(expense) || (isByEwallet(expense) && !!expense.convertedToPoId);
 
 function columns(
@@ -112,7 +112,7 @@ function columns(
       ...expenseColumns.note,
       cell: (expense) => (
         <>
-          {isByEwallet(expense) && !isOfPurchase(expense) && (
+          {isByEwallet(expense) && !isChangedInPurchase(expense) && (
             <Badge tone="Info">
               <Text>📱 E-Wallet</Text>
             </Badge>
@@ -131,7 +131,7 @@ function columns(
     actionsColumn({
       width: '8.5rem',
       cell: (expense) => {
-        if (!isOfPurchase(expense)) {
+        if (!isChangedInPurchase(expense)) {
           return <EditAndDelete onEdit={() => onEdit(expense)} onDelete={() => onDelete(expense)} />;
         }
         const isEwallet = isByEwallet(expense);

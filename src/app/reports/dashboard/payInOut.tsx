@@ -58,7 +58,7 @@ export function PayInOut({ section, period }: { section: SectionState; period: D
         filters={<SectionSearch label="Search reason, cashier…" value={search} onChange={setSearch} />}
         query={query}
         rows={entries}
-        listed={[period, search]}
+        resetKey={[period, search]}
         empty={search ? 'No entries match your filter' : 'No Pay In / Out entries in this period'}
         rowKey={keyOfEntry}
         columns={columns(setEdited, setDeleted)}

@@ -32,7 +32,7 @@ export function PrepaidLoads({ section, period }: { section: SectionState; perio
       filters={<SectionSearch label="Search phone, cashier…" value={search} onChange={setSearch} />}
       query={query}
       rows={loads}
-      listed={[period, search]}
+      resetKey={[period, search]}
       empty={search ? 'No transactions match your search' : 'No prepaid load transactions in this period'}
       rowKey={keyOfEntry}
       columns={columns}

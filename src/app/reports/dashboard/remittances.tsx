@@ -10,7 +10,7 @@ import { EarlierShift, RemittanceStatusBadge } from '../../register/remittance/p
 import { refresh } from '../../shell/queries.ts';
 import { actionsColumn, Badge, type Column, ConfirmDialog, latestOf, look } from '../../ui/index.ts';
 import { type DashboardFilter, hasDays, type usePeriodRemittances } from '../api.ts';
-import { EditAndDelete, ListSection, SectionChoice, SectionSearch, type SectionState } from '../listSection.tsx';
+import { EditAndDelete, ListSection, SectionFilter, SectionSearch, type SectionState } from '../listSection.tsx';
 import { EditRemittance } from './editRemittance.tsx';
 
 /** The remittances of the period, with buttons to correct them. */
@@ -30,7 +30,7 @@ export function Remittances({
   const [deleted, setDeleted] = useState<RemittanceTransaction>();
   const all = query.data ?? [];
   const platforms = textsIn(all.map(({ platform }) => platform));
-  // Ignore a chosen platform that the present period doesn't have: the list would be empty for no visible reason.
+  // Ignore a chosen platform that the current period doesn't have: the list would be empty for no visible reason.
   const platform = platforms.length > 1 && platforms.includes(chosenPlatform) ? chosenPlatform : '';
   const remittances = all.filter(
     (each) =>
@@ -60,7 +60,7 @@ export function Remittances({
         filters={
           <>
             <SectionSearch label="Search name, ref, txn…" value={search} onChange={setSearch} />
-            <SectionChoice
+            <SectionFilter
               label="Direction"
               all="All directions"
               options={[
@@ -71,7 +71,7 @@ export function Remittances({
               onChange={setDirection}
             />
             {platforms.length > 1 && (
-              <SectionChoice
+              <SectionFilter
                 label="Platform"
                 all="All platforms"
                 options={platforms}
@@ -83,7 +83,7 @@ export function Remittances({
         }
         query={query}
         rows={remittances}
-        listed={[period, search, direction, platform]}
+        resetKey={[period, search, direction, platform]}
         empty={search || direction || platform ? 'No remittances match your filter' : 'No remittances in this period'}
         rowKey={({ id }) => id}
         columns={columns(setEdited, setDeleted)}

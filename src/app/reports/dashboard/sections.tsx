@@ -6,7 +6,7 @@ import type { SectionState } from '../listSection.tsx';
 
 type SectionName = 'transactions' | 'expenses' | 'payInOut' | 'remittances' | 'loads' | 'shortages' | 'reports';
 
-/** Which lists are open; on the phone one at a time. */
+/** Keeps which lists of the dashboard are open. On the phone, only one is open at a time. */
 export function useSections() {
   const isPhone = useIsMobileApp();
   const [open, setOpen] = useState<readonly SectionName[]>([]);

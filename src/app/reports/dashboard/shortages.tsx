@@ -10,7 +10,7 @@ import { ListedShortage, ShortageToday, useShortageToday } from '../../payroll/s
 import { settleClosingReportShort, type useClosingReports } from '../../register/api.ts';
 import { refresh } from '../../shell/queries.ts';
 import { actionsColumn, Badge, Button, type Column, ConfirmDialog, MobileDatePicker } from '../../ui/index.ts';
-import { ListSection, SectionChoice, type SectionState } from '../listSection.tsx';
+import { ListSection, SectionFilter, type SectionState } from '../listSection.tsx';
 
 export interface ShortageFilter {
   cashier: string;
@@ -56,7 +56,7 @@ export function CashShortages({
         }
         filters={
           <>
-            <SectionChoice
+            <SectionFilter
               label="Cashier"
               all="All users"
               options={textsIn(shortages.map(({ userName }) => userName))}
@@ -73,7 +73,7 @@ export function CashShortages({
         }
         query={query}
         rows={listed}
-        listed={filter}
+        resetKey={filter}
         pageSize={Number.POSITIVE_INFINITY}
         empty="No outstanding cash shortages. Great job! 🎉"
         rowKey={({ id }) => id}

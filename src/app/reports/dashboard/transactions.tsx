@@ -12,7 +12,7 @@ import { PaymentBadge, RefundStatusBadge } from '../../sales/history/badges.tsx'
 import { ExpandedOrderPanel } from '../../sales/history/orderPanel.tsx';
 import { apiErrorMessage, Badge, Button, type Column, look, MobileDatePicker, toast } from '../../ui/index.ts';
 import { type DashboardFilter, getTransactions } from '../api.ts';
-import { EmptyCell, ListSection, SectionChoice, SectionSearch, type SectionState } from '../listSection.tsx';
+import { EmptyCell, ListSection, SectionFilter, SectionSearch, type SectionState } from '../listSection.tsx';
 import { printReport } from '../printReport.ts';
 import { METHOD_OPTIONS, useTransactionList } from '../transactionList.ts';
 
@@ -61,7 +61,7 @@ export function Transactions({
       filters={
         <>
           <SectionSearch label="Search ref, cashier…" value={filter.search} onChange={(search) => change({ search })} />
-          <SectionChoice
+          <SectionFilter
             label="Cashier"
             all="All users"
             options={textsIn(metrics?.userSales.map(({ cashierName }) => cashierName) ?? [])}
@@ -76,7 +76,7 @@ export function Transactions({
               className="wide:h-9!"
             />
           </span>
-          <SectionChoice
+          <SectionFilter
             label="Method"
             all="All methods"
             options={METHOD_OPTIONS}

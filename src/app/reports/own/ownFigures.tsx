@@ -74,7 +74,7 @@ function expenseFigures(
   ];
 }
 
-/** The top products and, beside them, `children` above the customer credit. */
+/** Two columns of cards: the top products, and `children` with the customer credit below them. */
 export function SideCards({ metrics, children }: { metrics: DashboardMetrics; children: ReactNode }) {
   return (
     <div className="reports-side-cards grid grid-cols-2 items-start gap-3 max-three:grid-cols-1">

@@ -43,7 +43,8 @@ function Reports({ user }: { user: SessionUser }) {
   const { ownFund } = useRegisterGate();
   const [chosen, setChosen] = useState<ChosenPeriod<ReportPeriod>>({ period: 'today', from: '', to: '' });
   const isSession = chosen.period === 'session';
-  // A day may also end while somebody looks at it. A change of the interval updates the time at once.
+  // An open page must notice the end of the day, too. The two intervals differ on purpose: `useNow` updates the time at
+  // once when its interval changes, so that "This Session" includes the latest sales.
   const now = useNow(isSession ? 60_000 : 30_000);
   const openedAt = ownFund ? shiftStart(ownFund) : undefined;
   const days = periodToRange(chosen, openedAt, now);

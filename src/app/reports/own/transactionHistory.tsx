@@ -7,7 +7,7 @@ import { EVERY_TRANSACTION } from '../../../domain/reports/transactions.ts';
 import { paymentMethodLabel } from '../../../domain/sales/payments.ts';
 import { Badge, type Column, look } from '../../ui/index.ts';
 import type { DashboardFilter } from '../api.ts';
-import { ListSection, SectionChoice, SectionSearch } from '../listSection.tsx';
+import { ListSection, SectionFilter, SectionSearch } from '../listSection.tsx';
 import { METHOD_OPTIONS, useTransactionList } from '../transactionList.ts';
 
 /** Every sale of the period. `count` is their number according to the figures. */
@@ -28,7 +28,7 @@ export function TransactionHistory({ period, count: sold }: { period: DashboardF
             value={filter.search}
             onChange={(search) => setFilter({ ...filter, search })}
           />
-          <SectionChoice
+          <SectionFilter
             label="Method"
             all="All methods"
             options={METHOD_OPTIONS}

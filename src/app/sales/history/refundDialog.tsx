@@ -37,7 +37,7 @@ type Method = NonNullable<RefundRequest['refundMethod']>;
 export function RefundDialog({ order: latest, seller, onClose }: RefundOrVoidProps) {
   const { data: settings } = useSettings();
   const signOff = useApprovalBeforeRefund('refund', settings?.requireApprovalForRefund);
-  const { order, owed, isOpen, send, obstacle } = useRefundOrVoid(latest);
+  const { order, owed, mayBeStored, send, obstacle } = useRefundOrVoid(latest);
   // The quantities to refund, by line id. A line that nobody has changed is refunded completely.
   const [chosen, setChosen] = useState<Record<number, number>>({});
   const [refundMethod, setMethod] = useState<Method>('cash');
@@ -77,7 +77,7 @@ export function RefundDialog({ order: latest, seller, onClose }: RefundOrVoidPro
           </>
         }
         beside={
-          <Button size="small" className="mr-2" disabled={isOpen} onClick={() => setChosen({})}>
+          <Button size="small" className="mr-2" disabled={mayBeStored} onClick={() => setChosen({})}>
             Refund All
           </Button>
         }
@@ -91,7 +91,7 @@ export function RefundDialog({ order: latest, seller, onClose }: RefundOrVoidPro
         result={
           asked.length > 0 && (
             <fieldset
-              disabled={isOpen}
+              disabled={mayBeStored}
               className="flex items-end justify-between gap-6 phone:flex-col phone:items-stretch phone:gap-3 low:min-[600px]:flex-row! low:min-[600px]:items-end!"
             >
               <div>
@@ -127,7 +127,7 @@ export function RefundDialog({ order: latest, seller, onClose }: RefundOrVoidPro
           )
         }
       >
-        <fieldset disabled={isOpen} className="-mx-5 -mb-5 phone:-mx-4">
+        <fieldset disabled={mayBeStored} className="-mx-5 -mb-5 phone:-mx-4">
           <PlainTable className="phone:block">
             <thead className="phone:hidden">
               <tr className="*:border-t *:border-t-line">

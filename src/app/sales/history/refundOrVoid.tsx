@@ -24,12 +24,12 @@ export interface RefundOrVoidProps {
  * until it is known whether it was applied.
  */
 export function useRefundOrVoid(latest: Order) {
-  const { record, isOpen } = useRecording('orders');
+  const { record, mayBeStored } = useRecording('orders');
   const [isSending, setIsSending] = useState(false);
   const debt = useDebt(latest);
   const [shown, setShown] = useState({ order: latest, owed: debt.owed });
   const isOld = shown.order !== latest || shown.owed !== debt.owed;
-  if (isOld && !isSending && !isOpen) setShown({ order: latest, owed: debt.owed });
+  if (isOld && !isSending && !mayBeStored) setShown({ order: latest, owed: debt.owed });
 
   async function send(task: (requestId: string) => Promise<unknown>) {
     setIsSending(true);
@@ -40,7 +40,7 @@ export function useRefundOrVoid(latest: Order) {
       throw error;
     }
   }
-  return { ...shown, isOpen, send, obstacle: !isSending && !isOpen && debt.obstacle };
+  return { ...shown, mayBeStored, send, obstacle: !isSending && !mayBeStored && debt.obstacle };
 }
 
 /** Only what was sold on credit has to do with a debt. */

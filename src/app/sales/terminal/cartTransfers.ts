@@ -26,7 +26,7 @@ async function takeIn(cart: CartTransfer) {
   taken.add(cart.id);
   const isRefused = await acceptCartTransfer(cart.id).then(
     () => false,
-    // After a lost answer, the cart may be accepted all the same. It must be held here, or nobody has it.
+    // After a lost answer, the cart may be accepted anyway. It must be held here, or nobody has it.
     isRefusal,
   );
   if (isRefused) return;

@@ -4,7 +4,7 @@ import { PriceDialog } from '../../catalog/checkPrice.tsx';
 import { useRegisterGate } from '../../register/gate.ts';
 import { useCatalogue } from './useCatalogue.ts';
 
-/** What something costs here, and how much of it is left. The cart stays as it is. */
+/** Shows what a product costs and how much of it is left. The cart stays as it is. */
 export default function TillPriceCheck({ onClose }: { onClose: () => void }) {
   const { catalogue } = useCatalogue();
   // The catalogue of the till is not loaded again after each sale. Its prices are right, but its stock is not.

@@ -21,7 +21,7 @@ const catalogue = indexCatalogue([
   product(3, 'Rice per case', { barcodes: ['4800033'], wholesaleBarcodes: ['W3'], pricePiece: 0 }),
   product(5, 'Candles', { barcodes: ['4800055'], pricePiece: 0, priceWholesale: 0 }),
   product(7, 'Matches', { barcodes: ['012345678905', '007'] }),
-  // Stored by mistake as a number: the products around it are found all the same.
+  // A barcode that was stored as a number by mistake must not break the search for the other products.
   product(6, 'Vinegar', { barcodes: [4800066] as unknown as string[] }),
   product(8, 'Noodles', { barcodes: ['4800016000028'] }),
   product(9, 'Noodles, hot', { barcodes: ['4800016000035'] }),
@@ -41,7 +41,7 @@ const enter = (text: string, priceMode: PriceType = 'piece', highlighted?: numbe
 };
 
 test.each([
-  // A barcode, whole, in any case.
+  // A whole barcode, in upper or lower case.
   [' 4800011 ', 'wholesale', '1 wholesale of 1'],
   ['3*4800011', 'piece', '3 piece of 1'],
   ['r2', 'wholesale', '1 piece of 2'],
@@ -56,7 +56,7 @@ test.each([
   ['rice', 'piece', '"Rice per case" is wholesale-only — switch to Wholesale (F4) to add it.'],
   ['4800055', 'piece', '"Candles" has no price yet — set one in Inventory.'],
   ['candles', 'wholesale', '"Candles" has no price yet — set one in Inventory.'],
-  // A quantity that was typed too early is a part of many barcodes.
+  // Two digits must not find a part of a barcode: they may be a quantity that was typed too early.
   ['48', 'piece', 'No product found for "48".'],
   // Nothing to sell.
   ['3*', 'piece', undefined],
@@ -68,13 +68,13 @@ test.each([
 });
 
 test.each([
-  // A part of Cola Zero's barcode.
+  // A scan must not find a part of Cola Zero's barcode.
   ['0001', 'No product found for "0001".'],
   ['3*4800011', '3 piece of 1'],
   // The same barcode, with more or fewer leading zeros.
   ['12345678905', '1 piece of 7'],
   ['0012345678905', '1 piece of 7'],
-  // A number of the shop's own.
+  // In a short code that the shop made up, zeros matter: 7 is not 007.
   ['7', 'No product found for "7".'],
   // Barcodes without their first or last digit, two barcodes in one field, and one with a word beside it.
   ['800016000028', '1 piece of 8'],
@@ -82,7 +82,7 @@ test.each([
   ['4800361000012', '1 piece of 11'],
   ['2*4800361000029', '2 piece of 11'],
   ['4800024000031', '1 piece of 12'],
-  // A piece without its last digit is no carton, though the number of the carton has it in the middle.
+  // The barcode of a piece without its last digit must not find the carton, whose barcode contains these digits.
   ['480007700001', 'No product found for "480007700001".'],
   // A part that several barcodes share finds none of them. Nor does the end of a barcode, or a short number after many
   // zeros.

@@ -14,7 +14,7 @@ export function StoredAnywayNote({ order }: { order: Order }) {
 }
 
 /**
- * Lists the given-up sales that were stored all the same, since the last sale that got an answer. The drawer is
+ * Lists the given-up sales that were stored anyway, since the last sale that got an answer. The drawer is
  * expected to hold their money.
  */
 export function GivenUpSales() {

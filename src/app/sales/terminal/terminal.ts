@@ -26,7 +26,7 @@ export interface Terminal {
   /** The sale's sync id, set at the first try to send this cart. It makes retries idempotent. */
   saleId?: string;
   /**
-   * The sync ids of carts that were given up after a try to send them. Their sales may have been stored all the same.
+   * The sync ids of carts that were given up after a try to send them. Their sales may have been stored anyway.
    */
   givenUp: string[];
   /**

@@ -37,7 +37,7 @@ interface ProductEntryActions {
 export interface Scan {
   /** What stood in the search box before. */
   inPlaceOf: string;
-  /** To be said as soon as the product is in the cart. */
+  /** A message to show as soon as the product is in the cart. */
   confirmation?: string;
   /** The next article may follow at once. */
   goesOn?: boolean;

@@ -11,14 +11,14 @@ import {
   type UpdaterStatus,
 } from '../../shell/updater.ts';
 import { Button, ConfirmDialog } from '../../ui/index.ts';
-import { pollEvery, UpdatePanel } from './updatePanel.tsx';
+import { UpdatePanel, updatePollMs } from './updatePanel.tsx';
 
 export const useAndroidUpdater = (checking = false) =>
   useQuery({
     queryKey: ['android-updater:status'],
     queryFn: androidUpdaterStatus,
     enabled: isAndroidApp(),
-    refetchInterval: pollEvery(checking),
+    refetchInterval: updatePollMs(checking),
     refetchOnWindowFocus: true,
   }).data;
 
@@ -27,15 +27,15 @@ export function AndroidUpdates() {
   const [checking, setChecking] = useState(false);
   const [installing, setInstalling] = useState(false);
   const [asking, setAsking] = useState(false);
-  const [line, setLine] = useState('');
+  const [result, setResult] = useState('');
   const status = useAndroidUpdater(checking);
   if (!status?.enabled) return null;
   const { currentVersion = '?', lastCheckAt, downloaded, lastError } = status;
 
   async function check() {
     setChecking(true);
-    setLine('');
-    setLine(updateCheckLine(await androidUpdaterCheckNow(), { found: 'found', shownVersion: currentVersion }));
+    setResult('');
+    setResult(updateCheckLine(await androidUpdaterCheckNow(), { found: 'found', shownVersion: currentVersion }));
     await refresh('android-updater:status');
     setChecking(false);
   }
@@ -43,14 +43,14 @@ export function AndroidUpdates() {
   async function install() {
     setInstalling(true);
     const isStarted = await androidUpdaterInstallNow();
-    setLine(isStarted ? 'Confirm the install on the next screen.' : "Couldn't start the installer.");
+    setResult(isStarted ? 'Confirm the install on the next screen.' : "Couldn't start the installer.");
     setInstalling(false);
   }
 
   return (
     <UpdatePanel
       description="Orvek POS checks GitHub Releases for new versions every 30 minutes and downloads them automatically. Android requires a tap to confirm the actual install — that's a system security requirement, not something this app can skip."
-      state={[
+      facts={[
         ['Version', currentVersion],
         ['Last checked', longAgo(lastCheckAt)],
         ['State', stateOf(status)],
@@ -64,7 +64,7 @@ export function AndroidUpdates() {
           </Button>
         )
       }
-      line={line}
+      result={result}
     >
       {lastError && <p className="text-sm text-danger wrap-anywhere">Last error: {lastError}</p>}
       {asking && (

@@ -7,7 +7,7 @@ import { refresh } from '../../shell/queries.ts';
 import type { UpdaterStatus } from '../../shell/updater.ts';
 import { Button, ConfirmDialog, CopyButton } from '../../ui/index.ts';
 import { InstallWindow } from './installWindow.tsx';
-import { pollEvery, UpdatePanel } from './updatePanel.tsx';
+import { UpdatePanel, updatePollMs } from './updatePanel.tsx';
 
 /** Non-breaking spaces keep this on one line. */
 const NIGHT = '2 AM – 5 AM'.replaceAll(' ', '\u00a0');
@@ -22,7 +22,7 @@ export function DesktopUpdates({ desktop, updater }: { desktop: OrvekDesktop; up
   const { data: status } = useQuery({
     queryKey: ['updater:status'],
     queryFn: () => updater.status(),
-    refetchInterval: pollEvery(checking),
+    refetchInterval: updatePollMs(checking),
     refetchOnWindowFocus: true,
   });
   const version = status?.currentVersion || '—';
@@ -38,13 +38,13 @@ export function DesktopUpdates({ desktop, updater }: { desktop: OrvekDesktop; up
   return (
     <UpdatePanel
       description={`Orvek POS checks GitHub Releases for new versions every 30 minutes and installs them silently during the nightly window (default ${NIGHT} local time). Updates that arrive during the day sit downloaded and apply on the next overnight window.`}
-      state={[
+      facts={[
         ['Version', version],
         ['Channel', status?.enabled ? 'Enabled (GitHub Releases)' : 'Disabled (manual install)'],
         ['Last checked', longAgo(status?.lastCheckAt)],
         ['State', stateOf(status, result)],
       ]}
-      facts={desktop.deviceId && <DeviceNames deviceId={desktop.deviceId} />}
+      deviceNames={desktop.deviceId && <DeviceNames deviceId={desktop.deviceId} />}
       checking={checking}
       checkTitle={status?.enabled ? undefined : 'Auto-update disabled in this build (dev mode or no UPDATE_TOKEN)'}
       onCheck={check}
@@ -55,7 +55,7 @@ export function DesktopUpdates({ desktop, updater }: { desktop: OrvekDesktop; up
           </Button>
         )
       }
-      line={result && updateCheckLine(result, { found: 'is available', shownVersion: version })}
+      result={result && updateCheckLine(result, { found: 'is available', shownVersion: version })}
     >
       <InstallWindow desktop={desktop} />
       {asking && (
@@ -88,7 +88,7 @@ function stateOf(status?: UpdaterStatus, { updateAvailable, latestVersion }: Upd
 
 /** The names by which an admin finds this device in the settings. */
 function DeviceNames({ deviceId }: { deviceId: string }) {
-  const name = useDesktopSyncStatus({ refetchMs: pollEvery(false) })?.pull?.deviceLabel;
+  const name = useDesktopSyncStatus({ refetchMs: updatePollMs(false) })?.pull?.deviceLabel;
   return (
     <dl className="grid grid-cols-[auto_minmax(0,1fr)] items-center gap-x-4 gap-y-2 text-sm">
       <dt className="text-ink-2">Device ID</dt>

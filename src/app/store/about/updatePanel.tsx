@@ -2,29 +2,29 @@ import type { ReactNode } from 'react';
 import { Button } from '../../ui/index.ts';
 import { Tiles } from './tiles.tsx';
 
-/** The version state of this device, with the buttons to check for an update and to install it. */
+/** The installed version and its updates, with the buttons to check for an update and to install it. */
 export function UpdatePanel({
   description,
-  state,
   facts,
+  deviceNames,
   checking,
   checkTitle,
   onCheck,
   install,
-  line,
+  result,
   children,
 }: {
   description: string;
-  state: [name: string, fact: string][];
-  /** Shown between the state and the buttons. */
-  facts?: ReactNode;
+  facts: [name: string, fact: string][];
+  /** Shown between the facts and the buttons. */
+  deviceNames?: ReactNode;
   checking: boolean;
   checkTitle?: string;
   onCheck: () => void;
   /** The install button, if an update is ready. */
   install?: ReactNode;
-  /** The result of the last check. */
-  line?: string;
+  /** The result of the last check or installation, in words. */
+  result?: string;
   children?: ReactNode;
 }) {
   return (
@@ -33,17 +33,17 @@ export function UpdatePanel({
         <h2 className="font-semibold">Auto-update</h2>
         <p className="mt-1 text-sm text-ink-2">{description}</p>
       </div>
-      <Tiles facts={state} />
-      {facts}
+      <Tiles facts={facts} />
+      {deviceNames}
       <div className="flex flex-wrap gap-2">
         <Button title={checkTitle} busy={checking && 'Checking…'} onClick={onCheck}>
           Check for Updates Now
         </Button>
         {install}
       </div>
-      {line && (
+      {result && (
         <p role="status" className="text-sm wrap-anywhere">
-          {line}
+          {result}
         </p>
       )}
       {children}
@@ -52,4 +52,4 @@ export function UpdatePanel({
 }
 
 /** How often to read the update state, in milliseconds: quickly during a check, else slowly. */
-export const pollEvery = (checking: boolean): number => (checking ? 2500 : 30_000);
+export const updatePollMs = (checking: boolean): number => (checking ? 2500 : 30_000);

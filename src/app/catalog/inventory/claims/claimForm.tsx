@@ -10,30 +10,30 @@ import { useBranchToChange } from '../../stockPlace.ts';
 type Claim = Pick<SupplierReturnForm, 'type' | 'reason' | 'quantity'> & { notes: string };
 
 /**
- * The draft of a claim. Sending it is idempotent; while `isOpen`, nobody knows whether it has arrived. The quantity
- * begins with the whole stock, or with 1 if the page shows the stock of all branches, because the goods leave only one
- * of them.
+ * The draft of a claim, and `raise`, which sends it idempotently. While `mayBeStored` is true, the draft must not
+ * change, because the server may have stored it. The quantity begins with the whole stock, or with 1 if the page shows
+ * the stock of all branches, because the goods leave only one of them.
  */
 export function useClaim(shownBranchId: number | undefined, product?: Stocked) {
   const { branchId, note: place } = useBranchToChange(shownBranchId);
-  const allOf = ({ stock, allowFraction }: Stocked) => {
+  const startQuantityOf = ({ stock, allowFraction }: Stocked) => {
     if (branchId !== shownBranchId) return 1;
     return allowFraction && stock > 0 ? stock : Math.max(1, Math.floor(stock));
   };
   const [claim, setClaim] = useState<Claim>(() => ({
     type: 'bad_order',
     reason: 'expired',
-    quantity: product ? allOf(product) : 1,
+    quantity: product ? startQuantityOf(product) : 1,
     notes: '',
   }));
-  const { record, isOpen } = useRecording(...STOCK_RESOURCES);
+  const { record, mayBeStored } = useRecording(...STOCK_RESOURCES);
   return {
     claim,
-    allOf,
+    startQuantityOf,
     change: (changes: Partial<Claim>) => setClaim((claim) => ({ ...claim, ...changes })),
     raise: (productId: number) =>
       record((syncId) => raiseClaim({ ...claim, syncId, productId, branchId, notes: claim.notes.trim() || undefined })),
-    isOpen,
+    mayBeStored,
     place,
   };
 }

@@ -11,7 +11,7 @@ const papers: { paper: BadOrderPaper; label: string; about: string }[] = [
   { paper: 'a4', label: 'A4 Paper', about: 'Full table with signature lines' },
 ];
 
-/** Asks for the paper size, then prints the form that goes with bad goods. */
+/** Asks for the paper size, then prints the Bad Order form for the supplier. */
 export function PaperSizePicker({ claims, onClose }: { claims: readonly SupplierReturn[]; onClose: () => void }) {
   const { data: settings } = useSettings();
   return (

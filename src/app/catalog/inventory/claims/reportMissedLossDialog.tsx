@@ -48,13 +48,13 @@ export function ReportMissedLossDialog({
     [catalogue, stockOf],
   );
   const [product, setProduct] = useState<ProductRecord>();
-  const { claim, allOf, change, raise, isOpen, place } = useClaim(branchId);
+  const { claim, startQuantityOf, change, raise, mayBeStored, place } = useClaim(branchId);
   const { type, reason, quantity, notes } = claim;
   const isClaim = type === 'bad_order';
 
   function pick(picked: ProductRecord) {
     setProduct(picked);
-    change({ quantity: Math.min(allOf(picked), MOST_PIECES) });
+    change({ quantity: Math.min(startQuantityOf(picked), MOST_PIECES) });
   }
 
   return (
@@ -73,7 +73,7 @@ export function ReportMissedLossDialog({
       {!product ? (
         <FindProduct products={products} onPick={pick} />
       ) : (
-        <fieldset disabled={isOpen} className="space-y-4">
+        <fieldset disabled={mayBeStored} className="space-y-4">
           <div className="flex items-center gap-3 rounded-md bg-surface-2 px-3 py-2">
             <div className="min-w-0 flex-1 text-sm">
               <div className="font-semibold wrap-anywhere">{product.name}</div>

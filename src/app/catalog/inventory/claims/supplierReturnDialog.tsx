@@ -40,7 +40,7 @@ export function SupplierReturnDialog({
   onClose: () => void;
 }) {
   const { costPrice, supplierName } = product;
-  const { claim, change, raise, isOpen, place } = useClaim(branchId, { ...product, stock });
+  const { claim, change, raise, mayBeStored, place } = useClaim(branchId, { ...product, stock });
   const { type, reason, quantity, notes } = claim;
   const stockAfter = withoutRoundingNoise(stock - quantity);
   const supplier = supplierName ? ` · Supplier: ${supplierName}` : '';
@@ -69,7 +69,7 @@ export function SupplierReturnDialog({
       save={() => raise(product.id)}
       onClose={onClose}
     >
-      <fieldset disabled={isOpen} className="space-y-4">
+      <fieldset disabled={mayBeStored} className="space-y-4">
         <div>
           <span className={look.label}>Type</span>
           <Segments label="Type" options={types} chosen={type} onChange={(type) => change({ type })} />

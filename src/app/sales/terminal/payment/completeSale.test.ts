@@ -5,13 +5,23 @@ import type { Payment } from '../../../../domain/sales/sale.ts';
 import { isOtherSale, paymentObstacle } from './completeSale.ts';
 
 test.each<[string, number, Partial<Payment>, string | undefined]>([
-  ['what the screen shows as due', 366.525, { cashReceived: 366.52 }, undefined],
+  ['the total as the screen rounds it', 366.525, { cashReceived: 366.52 }, undefined],
   ['a centavo less', 366.525, { cashReceived: 366.51 }, 'Cash received is less than total'],
   ['nothing, for a refund', -15, {}, undefined],
-  ['a scanned barcode', 20, { cashReceived: 10_000_000 }, 'Cash received looks too high — please recheck the amount'],
-  ['an e-wallet without its number', 20, { method: 'ewallet', ewalletRef: ' ' }, 'Enter the e-wallet reference number'],
   [
-    'all in one leg of a split',
+    'a barcode scanned into the amount',
+    20,
+    { cashReceived: 10_000_000 },
+    'Cash received looks too high — please recheck the amount',
+  ],
+  [
+    'an e-wallet without a reference number',
+    20,
+    { method: 'ewallet', ewalletRef: ' ' },
+    'Enter the e-wallet reference number',
+  ],
+  [
+    'a split with only one part',
     100,
     { method: 'split', split: { cash: 100, ewallet: 0 } },
     'Split payment needs at least two payment methods with an amount',
@@ -23,30 +33,35 @@ test.each<[string, number, Partial<Payment>, string | undefined]>([
     '₱0.02 still needs to be allocated',
   ],
   [
-    'a split of too much',
+    'a split of more than the total',
     100,
     { method: 'split', split: { cash: 60, ewallet: 41 }, ewalletRef: '1' },
     'Split payment amounts add up to more than the total',
   ],
-  ['credit and nobody who owes it', 100, { method: 'credit' }, 'Pick a customer for the credit sale'],
-  ['credit', 100, { method: 'credit', creditCustomerId: 7 }, undefined],
+  ['credit without a customer', 100, { method: 'credit' }, 'Pick a customer for the credit sale'],
+  ['credit with a customer', 100, { method: 'credit', creditCustomerId: 7 }, undefined],
   [
-    'a leg on credit that nobody owes',
+    'a split with credit, without a customer',
     100,
     { method: 'split', split: { cash: 60, credit: 40 } },
     'Pick a customer for the credit leg of the split payment',
   ],
-  ['cash and credit', 100, { method: 'split', split: { cash: 60, credit: 40 }, creditCustomerId: 7 }, undefined],
+  [
+    'a split of cash and credit',
+    100,
+    { method: 'split', split: { cash: 60, credit: 40 }, creditCustomerId: 7 },
+    undefined,
+  ],
 ])('a payment is checked before the sale is stored: %s', (_, amountDue, payment, obstacle) => {
   const unpaid: Payment = { method: 'cash', cashReceived: 0, ewalletProvider: 'GCash', ewalletRef: '', split: {} };
   expect(paymentObstacle({ amountDue } as CartTotals, { ...unpaid, ...payment })).toBe(obstacle);
 });
 
-test.each<[string, Partial<OrderRequest>, boolean]>([
-  ['the same', {}, false],
-  ['other parts', { splitEwalletAmount: 8, splitCreditAmount: 100 }, true],
-  ['another account', { ewalletAccountSyncId: 'maya' }, true],
-])('after a lost answer, a retry with %s is compared with the stored sale', (_, corrected, isOther) => {
+test.each<[string, boolean, Partial<OrderRequest>]>([
+  ['the same payment', false, {}],
+  ['other parts of a split', true, { splitEwalletAmount: 8, splitCreditAmount: 100 }],
+  ['another e-wallet account', true, { ewalletAccountSyncId: 'maya' }],
+])('a retry with %s differs from the stored sale: %s', (_, isOther, corrected) => {
   const sent: OrderRequest = {
     total: 108,
     paymentMethod: 'split',

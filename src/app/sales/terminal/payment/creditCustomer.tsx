@@ -27,13 +27,13 @@ export function CreditCustomer({
   amount,
   autoFocus,
   onType,
-  leavesEnter,
+  dialogTakesEnter,
 }: {
   amount: number;
   autoFocus?: boolean;
   onType?: (text: string) => void;
   /** The typed text is not a customer, so Enter must not choose one. */
-  leavesEnter?: boolean;
+  dialogTakesEnter?: boolean;
 }) {
   const { data: customers, error, refetch } = useCustomers();
   const { creditDueDate = '' } = useTerminal((terminal) => terminal.payment);
@@ -60,8 +60,8 @@ export function CreditCustomer({
             placeholder="Type to search…"
             none="No customers yet. Type a name to add the first one."
             autoFocus={autoFocus}
-            leavesEscape={autoFocus}
-            leavesEnter={leavesEnter}
+            dialogTakesEscape={autoFocus}
+            dialogTakesEnter={dialogTakesEnter}
             showsPicked
             items={customers}
             choice={customerWithDebt}
@@ -118,7 +118,7 @@ function customerWithDebt({ id, name, phone, balance }: Customer): Choice {
     name,
     note: phone,
     figure: balance === 0 ? '—' : balanceText(balance),
-    tone: balance > 0 ? 'text-danger' : undefined,
+    figureTone: balance > 0 ? 'text-danger' : undefined,
   };
 }
 

@@ -76,7 +76,7 @@ export default function PaymentDialog({ totals }: { totals: CartTotals }) {
   const fields: Record<PaymentMethod, ReactNode> = {
     cash: <CashFields totals={totals} payment={payment} missing={meant ? undefined : missing} onType={setTyped} />,
     ewallet: <EwalletFields wallet={wallet} account="📱 Account" reference="Reference Number" />,
-    credit: <CreditCustomer autoFocus amount={totals.amountDue} onType={setTyped} leavesEnter={!!meant} />,
+    credit: <CreditCustomer autoFocus amount={totals.amountDue} onType={setTyped} dialogTakesEnter={!!meant} />,
     split: <SplitFields totals={totals} wallet={wallet} />,
   };
 
