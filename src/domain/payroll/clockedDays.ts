@@ -12,9 +12,11 @@ import { addDays, instantOn } from '../dates.ts';
 import type { Days } from '../period.ts';
 import { entriesBetween, type PayRecords, type WorkedPeriod } from './payRecords.ts';
 
-// When somebody had to be there on the days of a period, and when they were.
+// The hours that a person was scheduled to work on the days of a period, and the hours that they were there.
 
-/** The scheduled hours of each day of a period, and of the day before and after it. */
+/**
+ * Returns a function that finds the scheduled hours of a day. It covers the period, and the day before and after it.
+ */
 export function shiftsOf({ person, weekly, overrides }: PayRecords, { from, to }: Days): (day: string) => DayShifts {
   const ofDays = entriesBetween(overrides, { from: addDays(from, -1), to: addDays(to, 1) });
   const overrideOn = new Map(ofDays.map((override) => [override.day, override]));
@@ -31,7 +33,10 @@ export function shiftsOf({ person, weekly, overrides }: PayRecords, { from, to }
   };
 }
 
-/** The scheduled hours of each day, also for people with flexible hours. They say when a duty ends. */
+/**
+ * Returns a function that finds the scheduled hours of a day, also for people with flexible hours. These hours tell
+ * when a duty ends.
+ */
 export function requiredHoursOf({ person, weekly, overrides }: PayRecords): (day: string) => DayShifts {
   const overrideOn = (day: string) => overrides.find((override) => override.day === day);
   return (day) => dayShifts(hoursForDayClose(day, { override: overrideOn(day), weekly, person }));
@@ -39,7 +44,7 @@ export function requiredHoursOf({ person, weekly, overrides }: PayRecords): (day
 
 /**
  * The time records of a period. A night belongs to the day on which it began, even if it ends in the next period. If
- * somebody no longer works here and never clocked out, their open record gets an end.
+ * somebody no longer works here and never clocked out, their open record gets an assumed clock-out.
  */
 export function clockedDuring(
   records: PayRecords,

@@ -10,7 +10,7 @@ test('lateness and undertime are deducted, and a missed afternoon is half a day'
     person: { payRate: '640' },
     weekly: [weekly('1,2,3,4', '08:00-12:00', '13:00-17:00'), weekly('5', '22:00-06:00')],
     clocked: clocked(
-      // 20 minutes late, 15 beyond the grace: 45 deducted. He scans twice at noon and nobody notices.
+      // 20 minutes late, 15 beyond the grace: 45 deducted. The record of one minute at noon is ignored.
       '1 08:20-12:00',
       '1 12:00-12:01',
       '1 13:00-17:00',
@@ -104,7 +104,7 @@ test('absences and unpaid leave reduce a monthly rate, and paid leave does not',
   // She missed the 2nd, and ten days from the 6th to the 15th: without weekly hours every day is a workday.
   const whole = { paidLeaveCount: 2, unpaidLeaveCount: 1, absentInPeriod: 10, absentDeductionAmount: 11000 };
   expect(pay(records)).toMatchObject({ ...whole, grossSalary: 11000, salary: 11000 });
-  // As a range of days only four are paid: two worked and two of paid leave.
+  // If the period is only a range of days, four days are paid: two worked and two of paid leave.
   expect(pay(records, { period: { ...kinsenas, isRange: true } })).toMatchObject({ ...whole, grossSalary: 4000 });
   expect(pay({ ...records, person: { ...records.person, employmentStatus: 'paid_leave' } })).toMatchObject({
     paidLeaveCount: 12,
@@ -126,8 +126,8 @@ test('flexible hours are paid by full hours, without absences and holiday pay', 
   const rules = {
     holidays: [{ date: '2026-06-01', name: 'Fiesta', branchId: null, multiplier: '2', recurrence: 'none' }],
   } as const;
-  // 09:00 to 17:00, and the four hours that each visit is paid at least, at 600 / 8 = 75. Holidays and absences don't
-  // matter.
+  // The first visit pays 8 hours, from 09:00 to 17:00. The second pays the minimum of 4. An hour is 600 / 8 = 75.
+  // Holidays and absences don't matter.
   expect(pay({ person, clocked: times }, { rules })).toMatchObject({
     hoursInPeriod: 11.17,
     flexCreditedHoursInPeriod: 12,
@@ -143,7 +143,7 @@ test('flexible hours are paid by full hours, without absences and holiday pay', 
   });
 });
 
-test('adjustments in percent are taken of the gross pay with overtime, offset hours and holiday pay', () => {
+test('percentage adjustments apply to the gross pay including overtime, offset hours and holiday pay', () => {
   const loan = {
     id: 1,
     name: 'Loan',
@@ -219,7 +219,7 @@ test('people are paid only for the days on which they were employed', () => {
   expect(daysOf(person, new Date('2026-06-03T09:00+08:00'))).toEqual(['2026-06-15', '2026-06-15', 2, 3]);
   expect(daysOf(person, new Date('2026-05-03T09:00+08:00'))).toEqual(['2026-06-15', '2026-06-15', 0, 0]);
   expect(daysOf({ payRate: '0' })).toBeUndefined();
-  // Eight of eleven workdays, of which the first two were missed; a month has 21.725.
+  // The person was employed on eight of eleven workdays, and missed the first two. A month has 21.725 workdays.
   const monthly = {
     ...left,
     payType: 'monthly',
@@ -260,8 +260,8 @@ test.each<[string, Partial<PaidPerson>, string, string, number]>([
   ],
   ['left after a night', {}, '10 22:00-', '20T12:00', 12],
   ['had a duty of 24 hours', GUARD, '10 07:00-', '20T12:00', 24],
-  ['had one on the last day of the period', GUARD, '15 07:00-', '20T12:00', 24],
-  ['is in the last night of such a duty', GUARD, '10 07:00-', '11T03:00', 20],
+  ['had a duty of 24 hours on the last day of the period', GUARD, '15 07:00-', '20T12:00', 24],
+  ['is in the night of a 24-hour duty', GUARD, '10 07:00-', '11T03:00', 20],
   ['began a night of twelve hours early', NIGHT, '10 18:30-', '20T12:00', 12.5],
   ['scanned once for morning and afternoon', TWO_PARTS, '10 08:00-', '20T12:00', 16],
   ['is at work', { employmentStatus: 'active' }, '10 08:00-', '11T08:00', 24],
@@ -282,15 +282,20 @@ test.each<[string, Partial<PaidPerson>, string, string, number]>([
 test.each<[string, Partial<PaidPerson>, string, number]>([
   ['scanned the next morning', {}, '3 13:00-07:00', 1],
   ['has not scanned since', {}, '3 13:00-', 1],
-  ['has left without it', { employmentStatus: 'terminated', terminatedAt: new Date('2026-06-15') }, '3 13:00-', 1],
+  [
+    'no longer works here and never clocked out',
+    { employmentStatus: 'terminated', terminatedAt: new Date('2026-06-15') },
+    '3 13:00-',
+    1,
+  ],
   ['has flexible hours', { payType: 'daily', isFlexibleHours: true, flexStandardHoursPerDay: 8 }, '3 13:00-07:00', 1],
   ['is paid by the day', { payType: 'daily' }, '3 13:00-07:00', 0],
   ['stayed until after midnight', {}, '3 08:00-00:45', 0],
   ['waited for the next guard', GUARD, '3 07:25-07:20', 0],
-  ['has such a duty in two parts', GUARD_IN_PARTS, '3 07:05-07:00', 0],
+  ['has a 24-hour duty in two parts', GUARD_IN_PARTS, '3 07:05-07:00', 0],
   ['worked a night of twelve hours', NIGHT, '3 18:30-07:10', 0],
 ])(
-  'a clock-out seems forgotten only after too long a time and before it is paid: a person who %s',
+  'a clock-out seems forgotten if the time record is too long, until that record is paid: a person who %s',
   (_, given, time, missing) => {
     const person = { payType: 'hourly', payRate: '80', ...given } as const;
     const records = { person, clocked: clocked(time) };
@@ -308,7 +313,7 @@ test.each([
   expect(pay({ person, clocked: clocked(...times) })).toMatchObject({ salary: 1000 });
 });
 
-test('from payday on, the payroll says which deductions the pay could not cover', () => {
+test('from payday on, the payroll says how much of the deductions the pay could not cover', () => {
   const advance = { id: 1, day: '2026-06-05', name: 'Bale', kind: 'deduction', amount: '3000', note: null } as const;
   const given = { clocked: clocked('1 08:00-17:00', '2 08:00-17:00'), periodAdjustments: [advance] };
   const notDeducted = (records: Parameters<typeof pay>[0], now?: string) =>

@@ -16,8 +16,9 @@ import { type AdjustmentLine, isPaidByHour, type PayrollItem, type PeriodAdjustm
 import { dailyBreakdown, forgottenClockOuts, workedDuring } from './workedTime.ts';
 
 /**
- * Computes the pay of one person for a period. Undefined if the person has no pay rate, or did not work here then and
- * is owed nothing. Sums need no `withDays`: the daily breakdown is most of the work and of the answer.
+ * Computes the pay of one person for a period. Returns undefined if the person has no pay rate, or did not work here
+ * then and is owed nothing. Callers that need only the sums pass `withDays = false`, because the daily breakdown takes
+ * most of the time and of the response.
  */
 export function computePay(
   records: PayRecords,
@@ -131,9 +132,7 @@ function inCentavos(earned: EarnedPay): EarnedPay {
   return rounded;
 }
 
-/**
- * Money and hours, which are rounded to two decimals. Minutes and days are whole, or stay exactly as they are deducted.
- */
+/** The fields that are rounded to two decimals: money and hours. Minutes and days are not rounded. */
 const ROUNDED = [
   'hoursInPeriod',
   'flexCreditedHoursInPeriod',
@@ -150,7 +149,7 @@ const ROUNDED = [
   'holidayPay',
 ] as const;
 
-/** All percentages are taken of the same gross pay, so they never compound. */
+/** Computes the standing adjustments. All percentages apply to the same gross pay, so they never compound. */
 function standingAdjustments({ adjustments }: PayRecords, grossPlusExtras: number): AdjustmentLine[] {
   return adjustments.flatMap(({ id, name, kind, amountType, amount: stored, active }) => {
     const amount = Number(stored);

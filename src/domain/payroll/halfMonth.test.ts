@@ -5,10 +5,11 @@ import type { PaidPerson, PayRules } from './payRecords.ts';
 import { payslipOf } from './payslip.ts';
 import { clocked, hours, paid, pay, weekly } from './people.fixtures.ts';
 
-// The first half of June 2026 of twelve people, worked out by hand. It has eleven days from Monday to Friday.
+// The pay of twelve people for the first half of June 2026, calculated by hand. The period has eleven days from Monday
+// to Friday.
 
 const WORKDAYS = [1, 2, 3, 4, 5, 8, 9, 10, 11, 12, 15];
-/** The same time records on each of these days. */
+/** Makes the same time records for each of these days. */
 const each = (days: readonly number[], ...times: string[]) =>
   clocked(...days.flatMap((day) => times.map((time) => `${day} ${time}`)));
 const atBranch = (branchId: number, times: ReturnType<typeof clocked>) => times.map((time) => ({ ...time, branchId }));
@@ -60,7 +61,7 @@ const people: [who: string, records: Parameters<typeof pay>[0], salary: number][
     11 * 8 * 80 + 3 * 80 * 1.3,
   ],
   [
-    'Dan, 800 a night from Sunday to Thursday, with a break after midnight; that of May 31 was paid before',
+    'Dan, 800 a night from Sunday to Thursday, with a break after midnight; the night of May 31 was paid before',
     {
       person: { payRate: '800' },
       weekly: [weekly('0,1,2,3,4', '22:00-06:00')],
@@ -157,7 +158,7 @@ const salaryOf = (from: string, to: string, records: Parameters<typeof pay>[0] =
   return pay(records, { period: { start: new Date(`${from}T00:00+08:00`), end, payDate: end, isRange: true } }).salary;
 };
 
-test('reports about other days also use what was paid', () => {
+test('a report about other days than a pay period uses what was paid for them, even after a raise', () => {
   expect(salaryOf('2026-06-01', '2026-06-30')).toBe(5500);
   // From the 12th on: two days.
   expect(salaryOf('2026-06-12', '2026-06-30')).toBe(1000);
@@ -180,7 +181,8 @@ test('after a change of the pay schedule, each day is in the pay only once', () 
     expect(grossPay - totalDeductions).toBeCloseTo(item.salary, 2);
     return item.salary;
   });
-  // The half-month and two days of 11,000 / 21.725 each; of the week from the 6th to the 12th five of eleven days.
+  // The month pays the half-month that was already paid, and two more days at 11,000 / 21.725 each. The week from the
+  // 6th to the 12th has five of the eleven paid days.
   expect(payslips).toEqual([12012.66, 5000]);
 });
 

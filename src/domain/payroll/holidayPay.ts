@@ -2,7 +2,9 @@ import type { Holiday } from '../attendance/holidays.ts';
 
 export type PaidHoliday = Pick<Holiday, 'date' | 'name' | 'branchId' | 'multiplier' | 'recurrence'>;
 
-/** The best paid holiday of a day for somebody of this branch. */
+/**
+ * Finds the holiday on a day for somebody of this branch. If there are several, the one with the highest pay applies.
+ */
 export function resolveHoliday(
   holidays: readonly PaidHoliday[],
   day: string,

@@ -13,7 +13,7 @@ function dice(seed: number) {
 
 const HOURS = ['08:00-17:00', '22:00-06:00', '00:00-08:00', '14:00-22:00'];
 
-/** Somebody with any terms and hours, who came and went in the first half of June as they liked. */
+/** Makes up a person with random pay terms and hours, who came and went at random times in the first half of June. */
 function anybody(roll: (sides: number) => number): Given {
   const clocked = [];
   let time = Date.parse('2026-06-01T00:00+08:00') + roll(600) * 60_000;
@@ -47,7 +47,7 @@ const between = (from: string, to: string) => {
   return { start: new Date(`2026-06-${from}T00:00+08:00`), end, payDate: end, isRange: true };
 };
 
-test('later changes of rates, hours and time records never change kept pay, nor reports about parts of it', () => {
+test('later changes of rates, hours and time records never change kept pay, nor reports about a part of its period', () => {
   const roll = dice(7);
   for (let round = 0; round < 300; round++) {
     const before = anybody(roll);

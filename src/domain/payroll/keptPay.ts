@@ -24,7 +24,7 @@ import { forgottenClockOuts, workedDuring } from './workedTime.ts';
 export interface KeptPay {
   terms: PayTerms;
   /**
-   * The standing adjustments at the time of the mark. Marks from older versions lack them: then today's adjustments
+   * The standing adjustments at the time of the mark. Marks from older versions lack them. Then the current adjustments
    * apply.
    */
   adjustments?: PayRecords['adjustments'];
@@ -39,7 +39,7 @@ export interface KeptPay {
    */
   outcome?: {
     earned: EarnedPay;
-    /** The share of each day, for reports about other days than those of the pay period. */
+    /** The part of the pay for each day. Reports need it if their days differ from the pay period. */
     days: Readonly<Record<string, number>>;
   } | null;
 }
@@ -116,9 +116,9 @@ export function withKeptTerms(records: PayRecords, kept: KeptPay | null | undefi
 }
 
 /**
- * Computes what is stored about a paid period once its pay is final. Undefined while the person may still be at work
- * for it, or has a forgotten clock-out that can still be corrected. If the mark has no terms, because an older version
- * made it, a locked payslip says what was paid.
+ * Computes what is stored about a paid period once its pay is final. Returns undefined while the person may still be at
+ * work in that period, or has a forgotten clock-out that can still be corrected. If the mark has no terms, because an
+ * older version made it, a locked payslip says what was paid.
  */
 export function computeKeptPay(
   current: PayRecords,
@@ -144,8 +144,8 @@ export function computeKeptPay(
   const earned = locked ? earnedPayOf(locked) : computeEarnedPay(worked, records, person.payType!, period, rules);
   const days = datesInRange(period.from, period.to);
   const brought = days.map((day) => Math.max(0, broughtBy(records, { ...period, from: day, to: day }, rules, now)));
-  // A monthly rate is paid whole, even if its days bring another sum one by one. So each day gets its share of the
-  // total.
+  // If the days are computed one by one, they may add up to another sum than a monthly rate. So each day gets its share
+  // of the total.
   const [total, ofDays] = [Math.max(0, netOf(earned)), sum(brought, (amount) => amount)];
   const shareOf = (amount: number) => (ofDays > 0 ? (total * amount) / ofDays : total / days.length);
   const ofEachDay = Object.fromEntries(days.map((day, at) => [day, withoutRoundingNoise(shareOf(brought[at]!))]));
@@ -170,7 +170,7 @@ export function paidInOtherPeriods({ payments }: PayRecords, period: WorkedPerio
   });
 }
 
-/** How much more was paid for days than they would bring now. */
+/** How much more was paid for some days than the current records would give for them. */
 export function paidDifference(
   records: PayRecords,
   period: WorkedPeriod,

@@ -9,8 +9,9 @@ const MINUTE = 60_000;
 
 /**
  * Corrects slips at the time clock: records shorter than three minutes are dropped, and two records with a gap of up to
- * twenty minutes become one. `isLunch` keeps a short lunch between two parts of the day, because somebody who came for
- * both must not seem to have missed the second. The rows are those of one person, in the order of their clock-ins.
+ * twenty minutes become one. The records before and after a short lunch (`isLunch`) stay separate, because somebody who
+ * came for both parts of the day must not seem to have missed the second. The rows are those of one person, in the
+ * order of their clock-ins.
  */
 export function mergeDuplicateAttendanceRows<Row extends ClockedTime>(
   rows: readonly Row[],
@@ -58,9 +59,9 @@ export function creditedMinutes(row: ClockedTime, step: number, now: number): nu
 
 /** How punctual a time record is, measured by the part of the day to which it belongs. */
 export interface RecordPunctuality {
-  /** Null outside the schedule. */
+  /** The part of the day to which the record belongs; null outside the schedule. */
   shift: DayPart | null;
-  /** In minutes. */
+  /** How many minutes too late the record begins. `undertime` is how many minutes too early it ends. */
   late: number;
   undertime: number;
 }

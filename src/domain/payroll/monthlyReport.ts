@@ -67,7 +67,7 @@ export function attendanceCounts(item: PayrollItem): AttendanceCounts {
 }
 
 /**
- * The totals of all payslips. Nobody's deductions are more than their gross pay here, so that gross less deductions is
+ * The totals of all payslips. Each person's deductions are limited to their gross pay, so that gross less deductions is
  * what people get.
  */
 export function payrollTotals(items: readonly PayrollItem[]): PayrollTotals {

@@ -10,7 +10,7 @@ export const MAX_ADJUSTMENT = 1_000_000;
 export interface UserPayAdjustment {
   id: number;
   userId: number;
-  /** On the payslip. */
+  /** The text on the payslip. */
   name: string;
   kind: (typeof VALID_KINDS)[number];
   amountType: (typeof VALID_AMOUNT_TYPES)[number];
@@ -27,7 +27,7 @@ export type UserPayAdjustmentForm = Pick<UserPayAdjustment, 'name' | 'kind' | 'a
   amount: number;
 };
 
-/** What most shops need. */
+/** The adjustments that most shops need. The screen offers them as a start. */
 export const payAdjustmentPresets: readonly Pick<UserPayAdjustment, 'name' | 'kind' | 'amountType'>[] = [
   { name: 'Social Security', kind: 'deduction', amountType: 'percentage' },
   { name: 'Health Insurance', kind: 'deduction', amountType: 'percentage' },

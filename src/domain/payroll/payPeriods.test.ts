@@ -22,10 +22,22 @@ test.each<[PaySchedule | null, string, string, string]>([
 });
 
 test.each([
-  ['the current month runs until its last period ends', ['kinsenas', 'monthly_last'], '', '2026-12', '2026-12-31'],
-  ['last month runs on if a current period began in it', ['kinsenas', 'monthly_25'], '', '2026-11', '2026-12-25'],
-  ['the period of somebody who has left no longer runs', ['monthly_25'], '2026-12-09', '2026-12', undefined],
-  ['a month without current periods is over', ['kinsenas', 'monthly_25'], '', '2026-10', undefined],
+  [
+    'the current month is open until its last pay period ends',
+    ['kinsenas', 'monthly_last'],
+    '',
+    '2026-12',
+    '2026-12-31',
+  ],
+  [
+    'last month is open until a current period that began in it ends',
+    ['kinsenas', 'monthly_25'],
+    '',
+    '2026-11',
+    '2026-12-25',
+  ],
+  ['somebody who has left keeps no month open', ['monthly_25'], '2026-12-09', '2026-12', undefined],
+  ['a month without current periods is not open', ['kinsenas', 'monthly_25'], '', '2026-10', undefined],
 ] as const)('%s', (_, schedules, terminatedAt, month, until) => {
   const people = schedules.map((paySchedule) => ({ paySchedule, terminatedAt }));
   expect(lastRunningDay(people, { from: `${month}-01`, to: `${month}-31` }, '2026-12-10')).toBe(until);

@@ -2,7 +2,10 @@ import { calendarAt, formatLocalDate, instantOn, latest, startOfDay, todayLocalD
 import type { Days } from '../period.ts';
 import type { PaySchedule } from '../store/staff.ts';
 
-/** In the shop's calendar. Everybody is paid on the last day of their period. */
+/**
+ * The days for which somebody is paid at once, in the shop's calendar. Everybody is paid on the last day of their
+ * period.
+ */
 export interface PayPeriod {
   /** The first instant. */
   start: Date;
@@ -51,7 +54,10 @@ export function periodBefore(schedule: PaySchedule | null, date: Date): PayPerio
   return computePayPeriod(schedule, new Date(start.getTime() - 1));
 }
 
-/** The last day of the current pay periods that include any of these `days`; undefined if there are none. */
+/**
+ * The day on which the last of the current pay periods ends. Only periods that include any of these `days` are
+ * considered. Undefined if there are none.
+ */
 export function lastRunningDay(
   people: readonly { paySchedule: PaySchedule; terminatedAt: string | null }[],
   days?: Days,

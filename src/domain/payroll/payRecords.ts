@@ -16,10 +16,10 @@ export interface PayRecords {
   person: PaidPerson;
   clocked: readonly ClockedTime[];
   overrides: readonly DayOverride[];
-  /** In the order of their slots. */
+  /** The weekly schedules, in the order of their slots. */
   weekly: readonly WeeklyHours[];
   approved: readonly ApprovedHours[];
-  /** In the order of the payslip. */
+  /** The standing adjustments, in the order in which the payslip lists them. */
   adjustments: readonly Pick<UserPayAdjustment, 'id' | 'name' | 'kind' | 'amountType' | 'amount' | 'active'>[];
   periodAdjustments: readonly (Pick<PayPeriodAdjustment, 'id' | 'name' | 'kind' | 'amount' | 'note'> & OfDay)[];
   /** The periods that were marked as paid, and those whose mark was removed again. */
@@ -133,7 +133,7 @@ export const daysOf = ({ start, end }: Pick<WantedPeriod, 'start' | 'end'>) => (
 const lastDayOf = ({ employmentStatus, terminatedAt }: PaidPerson) =>
   employmentStatus === 'terminated' ? (terminatedAt ? formatLocalDate(terminatedAt) : '') : undefined;
 
-/** The entries of a period. The list must be in the order of its days. */
+/** The entries whose day is in a period. The list must be sorted by day. */
 export function entriesBetween<T extends OfDay>(list: readonly T[], { from, to }: { from: string; to: string }): T[] {
   return list.slice(
     firstAt(list, (day) => day >= from),
@@ -141,7 +141,10 @@ export function entriesBetween<T extends OfDay>(list: readonly T[], { from, to }
   );
 }
 
-/** Binary search, because a year of records is searched again for each pay period. */
+/**
+ * Finds the index of the first entry whose day is reached, by binary search, because a year of records is searched
+ * again for each pay period.
+ */
 function firstAt(list: readonly OfDay[], isReached: (day: string) => boolean): number {
   let [low, high] = [0, list.length];
   while (low < high) {

@@ -13,7 +13,10 @@ export interface PayrollReport<Item = PayrollItem> {
   items: Item[];
 }
 
-/** A payroll item for lists. It lacks the daily breakdown, which is most of the answer and only needed on papers. */
+/**
+ * A payroll item for lists. It lacks the daily breakdown, which would be most of the response and is only needed for
+ * printing.
+ */
 export type PayrollSums = Omit<PayrollItem, 'dailyBreakdown'>;
 
 /**
@@ -81,11 +84,14 @@ export interface PayrollItem {
   /** From payday on: the part of the deductions, such as an advance, that the pay could not cover. 0 before. */
   notDeducted: number;
   paid: boolean;
-  /** Marked as paid, but not kept yet: what is entered for its days still changes it. Older servers don't send this. */
+  /**
+   * Whether the period is marked as paid, but its pay is not kept yet. Then hours that are entered for its days still
+   * change the pay. Older servers don't send this field.
+   */
   isOpen?: boolean;
   paidAt: string | null;
   paidByName: string | null;
-  /** What the person got when it was marked as paid; absent if that is unknown. */
+  /** What the person got when the period was marked as paid; absent if that is unknown. */
   handedOut?: number;
   /** What is still unpaid for the period before. Only sent with the current period. */
   unpaidBefore?: UnpaidPay;
@@ -106,14 +112,15 @@ export const earnedSincePaid = ({ salary, handedOut = salary }: Pick<PayrollItem
   roundToHundredths(Math.max(0, salary - handedOut));
 
 /**
- * Whether this is the pay of the previous period, marked as paid, of which the current payroll shows an unpaid part.
+ * Whether an item is for the previous period, and the person has earned more since it was marked as paid. The current
+ * payroll shows that unpaid part.
  */
 export const isPartlyPaid = (item: PayrollSums, now = new Date()): boolean =>
   item.paid &&
   earnedSincePaid(item) > 0 &&
   item.periodStartBucket === formatLocalDate(periodBefore(item.paySchedule, now).start);
 
-/** Whether each hour that was clocked is paid. */
+/** Whether a person is paid for each hour that they clock. */
 export const isPaidByHour = ({ payType, isFlexibleHours }: Pick<PaidPerson, 'payType' | 'isFlexibleHours'>): boolean =>
   payType === 'hourly' || isFlexibleHours;
 
@@ -131,7 +138,7 @@ export interface HolidayPayLine {
   amount: number;
 }
 
-/** A standing adjustment, and the money it came to. */
+/** A standing adjustment on a payslip, with its amount in money. */
 export interface AdjustmentLine extends Pick<UserPayAdjustment, 'id' | 'name' | 'kind' | 'amountType'> {
   /** Money or per cent. */
   amount: number;
@@ -160,7 +167,7 @@ export interface DailyBreakdownEntry {
   /** 0 is Sunday. */
   dayOfWeek: number;
   status: DayStatus;
-  /** Approved overtime of the day, on its first entry. */
+  /** The approved overtime hours of the day. Only the first entry of a day has them. */
   otHours?: number;
   // The fields below are only there if the person was present.
   clockIn?: string;

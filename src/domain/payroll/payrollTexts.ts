@@ -17,16 +17,22 @@ export function payPeriodShortLabel({
   return `${shortDayLabel(start)} – ${shortDayLabel(end)}`;
 }
 
-/** Up to which of some days somebody is already paid; empty texts if they are not. */
+/**
+ * How far somebody is already paid for a range of days. `until` and `openUntil` are empty texts if there is no such
+ * day.
+ */
 export interface PaidDays {
-  /** The last day whose pay is kept. Hours or adjustments that are entered for it now are in no pay. */
+  /** The last day whose pay is kept. Nobody is paid automatically for hours that are entered for it now. */
   until: string;
   /**
-   * The last day of a period that is marked as paid but still open. What is entered for it appears on its payslip
-   * automatically.
+   * The last day of a period that is marked as paid but still open. Hours that are entered for this period appear on
+   * its payslip automatically.
    */
   openUntil: string;
-  /** Whether clocked hours of these days are already paid, approved or not. */
+  /**
+   * Whether the person is paid by the hour. Then the clocked hours of these days are already paid, even without an
+   * approval.
+   */
   isByHour?: boolean;
 }
 
@@ -40,7 +46,7 @@ export function paidDayText({ until, openUntil }: PaidDays, missed: string): str
 }
 
 export interface PayPeriodHistoryEntry {
-  /** Its first day. */
+  /** The first day of the period. */
   probe: string;
   /** "Mar 1 – Mar 15, 2026" */
   label: string;

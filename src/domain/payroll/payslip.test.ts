@@ -21,7 +21,7 @@ test('a payslip explains a daily pay line by line', () => {
     adjustments: [{ id: 1, name: 'Tax', kind: 'deduction', amountType: 'percentage', amount: '5.0000', active: true }],
     periodAdjustments: [{ id: 1, day: '2026-06-09', name: 'Bonus', kind: 'addition', amount: '100.00', note: null }],
   });
-  // An hour is 80. Late are 15 + 5 + 5 minutes beyond the grace, three times deducted: 75 minutes.
+  // An hour is 80. 15 + 5 + 5 late minutes are beyond the grace, and each is deducted three times: 75 minutes.
   const sums = { grossPay: 2580, totalDeductions: 224 };
   expect(written(item)).toEqual({
     earnings: [
@@ -48,7 +48,7 @@ test('a payslip explains a daily pay line by line', () => {
   expect(item.salary).toBe(2356);
 });
 
-test('the overtime line says if it is only the premium, because the regular pay has the hours', () => {
+test('the overtime line says for how many hours it has only the premium, because the regular pay includes them', () => {
   const item = pay({
     person: { payType: 'hourly', payRate: '100' },
     weekly: [weekly('1', '08:00-16:00')],
@@ -64,7 +64,7 @@ test('the overtime line says if it is only the premium, because the regular pay 
 test('missed days are deducted from a monthly rate', () => {
   const item = pay({
     person: { payType: 'monthly', payRate: '22000' },
-    // Five days a week are 21.725 a month.
+    // Five workdays a week are 21.725 a month.
     weekly: [weekly('1,2,3,4,5', '08:00-12:00', '13:00-17:00')],
     clocked: clocked(
       ...[1, 2, 3, 4, 5, 8, 9, 10].flatMap((day) => [`${day} 08:00-12:00`, `${day} 13:00-17:00`]),

@@ -7,7 +7,7 @@ import { computePayPeriod } from './payPeriods.ts';
 import type { PaidPerson, PayRecords, PayRules, WantedPeriod } from './payRecords.ts';
 import type { PayrollItem } from './payroll.ts';
 
-// The first half of June 2026: it begins on a Monday, and is over.
+// The tests compute the pay for the first half of June 2026. It begins on a Monday, and is over at `NOW`.
 const NOW = new Date('2026-06-20T12:00+08:00');
 export const kinsenas = computePayPeriod('kinsenas', new Date('2026-06-15T09:00+08:00'));
 
@@ -41,7 +41,10 @@ export const RULES: PayRules = {
   holidays: [],
 };
 
-/** "1 08:00-17:00": there on the first of June, until the next day if the end is earlier; "1 08:00-" is still there. */
+/**
+ * Makes time records. "1 08:00-17:00" is on June 1, "1 22:00-06:00" ends on June 2, and "1 08:00-" has no clock-out
+ * yet.
+ */
 export const clocked = (...times: string[]): ClockedTime[] =>
   times.map((time) => {
     const [, date, from, until] = /^(\d+) (.{5})-(.*)$/.exec(time)!;

@@ -7,10 +7,11 @@ import { workedDuring } from './workedTime.ts';
 
 /** How punctual a clock-in is. */
 export interface Punctuality {
-  /** The scheduled start of the part of the day for which they came, "08:00"; null outside their hours. */
+  /** The scheduled start of the part of the day for which the person came, "08:00"; null outside their schedule. */
   due: string | null;
   /**
-   * In minutes, negative if they came early. Null outside their hours and after a break, because nobody is late then.
+   * How many minutes late the person came, negative if early. Null outside their schedule and after a break, because
+   * nobody is late then.
    */
   lateBy: number | null;
 }

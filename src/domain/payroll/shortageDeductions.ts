@@ -18,7 +18,7 @@ export interface ShortageDeduction {
   userName: string;
   /** Decimal text. */
   amount: string;
-  /** Delayed ones are still to be decided. */
+  /** A delayed deduction still needs a decision. */
   status: 'pending' | 'delayed' | 'approved' | 'declined';
   proposedByUserId: number;
   proposedByName: string;
@@ -26,13 +26,13 @@ export interface ShortageDeduction {
   decidedByName: string | null;
   decidedAt: string | null;
   decisionNotes: string | null;
-  /** The first day from which it is deducted. */
+  /** The first deduction is in the pay period that includes this day. */
   effectiveDate: string;
-  /** The first adjustment that deducts it. */
+  /** The first adjustment that deducts the shortage. */
   payPeriodAdjustmentId: number | null;
-  /** Null if it is deducted at once. */
+  /** Null if the shortage is deducted at once. */
   installmentCount: number | null;
-  /** The ids of all adjustments that deduct it, as JSON; null if it is deducted at once. */
+  /** The ids of all adjustments that deduct the shortage, as JSON; null if it is deducted at once. */
   installmentAdjustmentIds: string | null;
   createdAt: string;
   updatedAt: string;
@@ -51,7 +51,9 @@ export function deductionOfShortage(
   return deductions.find(({ closingReportId }) => ids.includes(closingReportId));
 }
 
-/** The adjustments that still deduct an approved shortage. They can be deleted like all others. */
+/**
+ * The adjustments that still deduct an approved shortage. Some may be missing, because people can delete adjustments.
+ */
 export function adjustmentsOfShortage(
   { payPeriodAdjustmentId, installmentAdjustmentIds }: ShortageDeduction,
   adjustments: readonly PayPeriodAdjustment[],
@@ -66,7 +68,7 @@ export function nextPeriodStart(schedule: PaySchedule | null, day: string): stri
   return periodStart(schedule, new Date(end.getTime() + 86_400_000));
 }
 
-/** Equal parts in consecutive pay periods; the last takes the centavos that are left. */
+/** Splits an amount into equal parts for consecutive pay periods. The last part also has the centavos that are left. */
 export function installments(
   amount: string,
   count: number,

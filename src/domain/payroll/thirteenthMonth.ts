@@ -37,7 +37,7 @@ export interface ThirteenthMonthItem {
 
 export interface EarnedPeriod
   extends Pick<PayrollItem, 'periodStartBucket' | 'periodEndBucket' | 'payDateBucket' | 'grossSalary'> {
-  /** A locked payroll applies as it was. All other periods are computed from the current records. */
+  /** Where the salary comes from: a locked payroll, or else a computation from the current records. */
   source: 'locked' | 'live';
 }
 
@@ -164,7 +164,7 @@ export function thirteenthMonthCsv(items: readonly FinalizedItem[]): string {
   return [COLUMNS, ...lines].join('\n');
 }
 
-/** A year that was paid out. */
+/** A year whose 13th month's pay was paid out. */
 export interface ThirteenthMonthRun {
   id: number;
   year: number;
@@ -182,7 +182,7 @@ export interface FinalizedThirteenthMonth extends ThirteenthMonthRun {
   > & {
     id: number;
     userId: number | null;
-    /** Null once the addition was deleted. */
+    /** The adjustment that pays the 13th month; null after somebody has deleted it. */
     payoutAdjustmentId: number | null;
     paidAt: string | null;
     snapshot: EarnedPeriod[];
@@ -190,8 +190,8 @@ export interface FinalizedThirteenthMonth extends ThirteenthMonthRun {
 }
 
 /**
- * The payout day in the settings, or the last day of a shorter month. If it is past, it is today, because an earlier
- * date would be on no payslip to come.
+ * The payout day in the settings, or the last day of a shorter month. If that day is past, today is the payout day,
+ * because no future payslip would include an earlier one.
  */
 export function payoutDate(
   year: number,

@@ -4,7 +4,7 @@ import type { PayrollItem } from './payroll.ts';
 const COLUMNS =
   'date,employee,status,scheduled_in,scheduled_out,actual_in,actual_out,late_minutes,undertime_minutes,overtime_hours,hours_worked';
 
-/** Who was there when, day by day, without their pay. */
+/** Writes the time records of people as CSV, day by day, without their pay. */
 export function timeRecordCsv(items: readonly Pick<PayrollItem, 'userName' | 'dailyBreakdown'>[]): string {
   const lines = items.flatMap(({ userName, dailyBreakdown }) =>
     dailyBreakdown.map((entry) =>

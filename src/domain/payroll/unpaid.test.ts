@@ -64,7 +64,7 @@ test.each<[string, Given, Mark[], number | undefined]>([
   ['was marked before, and then nobody was', worked, [[ana, 0, 0]], undefined],
   ['was never marked, as nobody was', worked, [[helper, 1, 30]], undefined],
   ['was paid by another schedule', { ...worked, payments: [month] }, [[helper, 1, 15]], undefined],
-  ['came later', { ...worked, person: { createdAt: NOW } }, [[helper, 1, 15]], undefined],
+  ['joined after that period', { ...worked, person: { createdAt: NOW } }, [[helper, 1, 15]], undefined],
 ])('the unpaid rest of the previous period is right for a person who %s', (_, given, marks, amount) => {
   const marked = marks.map(([userId, from, to]) => ({ userId, from: june(from), to: june(to) }));
   const unpaid = computeUnpaidPay(recordsOf(given), kinsenas, RULES, NOW, marked);

@@ -4,7 +4,7 @@ import type { PayPeriod } from './payPeriods.ts';
 import { daysOf, type PayRecords, type PayRules } from './payRecords.ts';
 import { earnedSincePaid, type UnpaidPay } from './payroll.ts';
 
-/** For which days somebody was marked as paid. */
+/** The days for which somebody is marked as paid. */
 export interface MarkedDays extends Days {
   userId: number;
 }
@@ -34,8 +34,8 @@ export function computeUnpaidPay(
 
 /**
  * Whether a missing paid mark means that somebody was not paid. Some shops pay without marking, because they have just
- * begun to mark, or mark only a daily helper. So others must be marked for days of this period; and if this person was
- * never marked before, for exactly the same days.
+ * begun to mark, or mark only a daily helper. So the mark is missing only if others are marked for days of this period.
+ * If this person was never marked before, the others must be marked for exactly the same days.
  */
 function isMarkMissing(userId: number, { from, to }: Days, marked: readonly MarkedDays[]): boolean {
   const then = marked.filter((days) => days.from >= from && days.to <= to);

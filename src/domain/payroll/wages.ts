@@ -8,7 +8,7 @@ import type { ApprovedHours, PaidPerson, PayRecords, PayRules } from './payRecor
 import type { HolidayPayLine } from './payroll.ts';
 import { minutesOutside, type WorkedDay, type WorkedTime } from './workedTime.ts';
 
-/** What the time of a person is worth. */
+/** The pay rate of a person, and the usual hours and days by which it is converted. */
 export interface Wage {
   type: PayType;
   /** The rate for an hour, a day or a month, depending on the `type`. */

@@ -45,7 +45,7 @@ interface CalendarDay {
 
 interface Missed {
   minutes: number;
-  /** How many minutes of pay are deducted for them. */
+  /** How many minutes of pay are deducted for the missed minutes. */
   deducted: number;
 }
 
@@ -64,7 +64,7 @@ export interface WorkedDay {
 interface MeasuredTime {
   clocked: AssignedTime;
   minutes: number;
-  /** The part of the day to which it belongs; null outside the schedule. */
+  /** The part of the day to which the time record belongs; null outside the schedule. */
   shift: DayPart | null;
   late: Missed;
   undertime: Missed;
@@ -124,8 +124,8 @@ const isLeave = (status: string): status is 'paid_leave' | 'unpaid_leave' =>
   status === 'paid_leave' || status === 'unpaid_leave';
 
 /**
- * For how many workdays of the period somebody was employed; undefined for all of them. If no schedule is entered,
- * every day is a workday.
+ * For how many workdays of the period somebody was employed; undefined if it was all of them. If no schedule is
+ * entered, every day is a workday.
  */
 function partOfWhole(
   records: PayRecords,
@@ -142,7 +142,7 @@ function partOfWhole(
   return here.length < counted.length ? { workdays: here.length, of: counted.length } : undefined;
 }
 
-/** The days between two, both included. */
+/** All days from one to another, both included. */
 function daysFrom(from: string, to: string): string[] {
   const days: string[] = [];
   const last = Date.parse(to);
@@ -167,7 +167,7 @@ export function forgottenClockOuts({ days }: WorkedTime, records: PayRecords, no
   return times.filter((time) => isEnded(time) || isClockOutForgotten(time, dutyOn, now.getTime()));
 }
 
-/** The calendar for people to read, with an entry for each time that somebody was there. */
+/** Builds the daily breakdown of a payslip, with an entry for each time record and for each day without one. */
 export function dailyBreakdown(
   { calendar }: WorkedTime,
   overtime: readonly Pick<ApprovedHours, 'day' | 'hours'>[],
@@ -268,8 +268,8 @@ function totalOf(missed: readonly Missed[]): Missed {
 }
 
 /**
- * The minutes that flexible hours are paid for on one day. Anybody who came at all gets at least the minimum of a
- * visit.
+ * The minutes that a person with flexible hours is paid for on one day. If they came at all, they get at least the
+ * minimum for a visit.
  */
 function creditedOn(
   times: readonly MeasuredTime[],
