@@ -11,7 +11,7 @@ interface Exported {
 
 const COLUMNS = 'date,staff,clock_in_iso,clock_out_iso,duration_minutes,duration_hours,notes';
 
-/** Time records for a spreadsheet. */
+/** Writes time records as CSV, for a spreadsheet. */
 export function attendanceCsv(records: readonly Exported[]): string {
   const lines = records.map(({ dayBucket, userName, clockIn, clockOut, durationMinutes, notes }) => {
     const hours = durationMinutes === null ? null : (durationMinutes / 60).toFixed(2);

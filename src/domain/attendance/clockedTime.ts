@@ -8,7 +8,7 @@ import {
   startOfShifts,
 } from './shifts.ts';
 
-/** From one clock-in to its clock-out, in milliseconds. */
+/** The time from one clock-in to its clock-out. Both are in milliseconds. */
 export interface ClockedTime {
   /** The day of the clock-in, "2026-12-23". */
   day: string;
@@ -16,15 +16,17 @@ export interface ClockedTime {
   /** Null while on duty. */
   clockOut: number | null;
   durationMinutes: number | null;
-  /** Null if it is unknown. */
+  /** Null if the branch is unknown. */
   branchId: number | null;
 }
 
-/** A clocked time on the day to which it belongs, which may be the day before or after its clock-in. */
+/**
+ * A clocked time whose `day` is the working day to which it belongs. That may be the day before or after the clock-in.
+ */
 export interface AssignedTime extends ClockedTime {
   /**
-   * The clock-in in minutes after the midnight at which `day` begins. 1470 is 00:30 on the next day; a negative one is
-   * before `day`.
+   * The clock-in in minutes after the midnight at which `day` begins. 1470 is 00:30 on the next day; a negative number
+   * is before `day`.
    */
   minute: number;
 }
@@ -54,19 +56,19 @@ export function assignToDay(time: ClockedTime, shiftsOn: (day: string) => DayShi
 }
 
 /**
- * Whether somebody comes early for their next duty while the last one still runs, as guards may. Somebody who was only
- * back from a break leaves soon after the end of the last duty.
+ * Whether somebody came early for their next duty while the last one was still running, as a guard may. Somebody who
+ * was only back from a break would leave soon after the end of the last duty.
  */
 const isEarly = ({ clockIn, clockOut }: ClockedTime, minutes: number): boolean =>
   minutes <= EARLIEST_MINUTES && (clockOut === null || clockOut - clockIn > 2 * minutes * 60_000);
 
-/** Whether a clock-in for these hours can be on the day before or after. */
+/** Whether somebody with these hours may clock in on the day before or after the one to which the work belongs. */
 export const isNearMidnight = (shifts: DayShifts): boolean =>
   endOfShifts(shifts) > MINUTES_PER_DAY || startOfShifts(shifts) < EARLIEST_MINUTES;
 
 /**
- * Adds the minute of the clock-in. The fields are listed one by one, because spreading the hundred thousand records of
- * a year takes as long as all the rest.
+ * Adds the minute of the clock-in. The fields are listed one by one, because `...time` would double the time that a
+ * report over a hundred thousand records takes.
  */
 export function assignedTime(
   time: ClockedTime,
@@ -90,15 +92,15 @@ const HOUR = 3_600_000;
 const LONGEST_SHIFT = 12 * HOUR;
 
 /**
- * The latest time until which somebody who clocked in then may be at work. It is the last of midnight, twelve hours
- * later and the end of their duty.
+ * The latest time until which somebody may be at work after a clock-in: midnight, twelve hours after the clock-in, or
+ * the end of their duty, whichever is last.
  */
 function latestEnd(clockIn: number, shiftsOn: (day: string) => DayShifts): number {
   const midnight = instantOn(addDays(formatLocalDate(clockIn), 1)).getTime();
   return Math.max(midnight, clockIn + LONGEST_SHIFT, dutyOf(clockIn, shiftsOn).end);
 }
 
-/** The duty for which somebody came then: its day, and its end in milliseconds. */
+/** The duty for which somebody clocked in: its day, and its end in milliseconds. */
 function dutyOf(clockIn: number, shiftsOn: (day: string) => DayShifts): { day: string; end: number } {
   const time = { day: formatLocalDate(clockIn), clockIn, clockOut: null, durationMinutes: null, branchId: null };
   const { day } = assignToDay(time, shiftsOn);
@@ -109,7 +111,7 @@ const timeOn = (day: string, minute: number): number => instantOn(day).getTime()
 
 /**
  * The clock-out time for somebody who has left the job without clocking out, in milliseconds. Null while they may still
- * be at work. The last day that is entered for them doesn't matter, because it may be weeks later.
+ * be at work. The last day of their employment is ignored, because it may be weeks later.
  */
 export function assumedClockOut(clockIn: number, shiftsOn: (day: string) => DayShifts, now: number): number | null {
   const end = latestEnd(clockIn, shiftsOn);

@@ -13,7 +13,8 @@ const ON_TIME_MINUTES = 5;
 export function greetingFor({ action, alreadyRecorded, user, clockTime, ...result }: AttendanceScanResult): Greeting {
   const [name, time] = [user.fullName, formatClockTime(clockTime)];
   const minutes = result.durationMinutes ?? 0;
-  // They may have stayed this long, or have forgotten to clock out and just come back. Only they know.
+  // The person may have worked this long, or may have forgotten to clock out and have just come back. Only they know,
+  // so the greeting tells them what to do in both cases.
   if (result.isWholeDuty === false) {
     const after = formatDurationMinutes(minutes);
     return {
@@ -51,7 +52,10 @@ function describeArrival(
 export const isSlightlyLate = (lateBy: number | null): boolean =>
   lateBy !== null && lateBy > 0 && lateBy <= ON_TIME_MINUTES;
 
-/** The heading above the reason why a scan was refused. `status` is that of the response, if there was one. */
+/**
+ * The heading above the reason why a scan was refused. `status` is the HTTP status of the response; 0 if there was
+ * none.
+ */
 export function failureTitle(status = 0): string {
   if (status === 400 || status === 404) return 'Badge not recognized';
   return status === 403 ? 'Not clocked in or out' : 'Time clock not available';

@@ -11,7 +11,7 @@ export interface Holiday {
   date: string;
   name: string;
   description: string | null;
-  /** The one branch that has it; null for all. */
+  /** The only branch that has this holiday; null for all branches. */
   branchId: number | null;
   /** How many times the usual pay, as decimal text: "2.000" is double. */
   multiplier: string;

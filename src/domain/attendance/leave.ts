@@ -6,14 +6,14 @@ export const MAX_LEAVE_NOTE = 500;
 /** The paid leave of one person, in days. */
 export interface LeaveBalance {
   userId: number;
-  /** Earned by length of service. */
+  /** The days earned by length of service. */
   autoAccrued: number;
-  /** Granted and corrected by hand, less what was taken. */
+  /** The days that were granted or corrected by hand, less the days that were taken. */
   ledgerTotal: number;
   balance: number;
-  /** From this day on leave is earned. */
+  /** The day from which the person has served long enough to earn leave. */
   eligibleSince: string | null;
-  /** Only in the list of all staff. */
+  /** Only sent in the list of all staff. */
   userName?: string;
 }
 
@@ -22,7 +22,7 @@ export interface LeaveLedgerEntry {
   userId: number;
   relatedRequestId: number | null;
   type: 'grant' | 'adjustment' | 'usage';
-  /** Decimal text; negative when taken. */
+  /** Decimal text; negative for leave that was taken. */
   days: string;
   note: string | null;
   createdByName: string | null;

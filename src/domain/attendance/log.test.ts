@@ -18,7 +18,7 @@ function record(id: number, userId: number, from: string, until: string | null, 
   } as AttendanceRecord;
 }
 
-test('the shifts of one person on one day are one entry of the log', () => {
+test('the log groups all shifts of one person on one day into one entry', () => {
   const groups = groupAttendanceByDay([
     record(5, 2, '2026-12-23T13:00', null, 'Jeepney strike'),
     record(4, 1, '2026-12-23T13:00', '2026-12-23T17:05', ' Delivery run '),

@@ -53,7 +53,7 @@ function dayGroup([key, records]: [string, AttendanceRecord[]]): AttendanceDayGr
   };
 }
 
-/** A line of the log: a day of somebody, or one of its shifts. */
+/** A line of the attendance log: one person's day, or one shift of that day. */
 export interface LogLine {
   key: string;
   day: AttendanceDayGroup;
@@ -68,7 +68,7 @@ export interface LogLine {
   notes: string | null;
 }
 
-/** The days, each followed by its shifts if it is opened. */
+/** The lines of the log: each day, followed by its shifts if somebody has expanded it (`opened`). */
 export function logLines(days: readonly AttendanceDayGroup[], opened: ReadonlySet<string>): LogLine[] {
   return days.flatMap((day) => {
     const { key, segments, firstIn, lastOut, anyOpen, totalMinutes, notesCombined } = day;
@@ -94,7 +94,10 @@ export function searchAttendance(records: readonly AttendanceRecord[], text: str
   return records.filter(({ userName, notes }) => `${userName}\n${notes ?? ''}`.toLowerCase().includes(wanted));
 }
 
-/** From the first to the last day of the current pay periods, of one person or of all; undefined where there are none. */
+/**
+ * The days from the start to the end of the current pay period of one person. If `userId` is null, they cover the
+ * current periods of all staff. Undefined if nobody has one.
+ */
 export function payPeriodDays(
   staff: readonly Pick<StaffUser, 'id' | 'active' | 'paySchedule'>[],
   userId: number | null,

@@ -15,7 +15,7 @@ export interface Position {
   canSell: boolean;
   /** Every shop has this position. Its name and its rights can't be changed. */
   isDefault: boolean;
-  /** If false, the position is offered to nobody new. */
+  /** If false, nobody else can get this position. People who have it keep it. */
   isActive: boolean;
   createdAt: string;
   updatedAt: string;

@@ -19,21 +19,21 @@ export interface AttendanceRecord extends Partial<Punctuality> {
   notes: string | null;
   createdByName: string | null;
   editedByName: string | null;
-  /** The day was closed for payroll, so nobody can clock in on it any more. */
+  /** Whether the day is closed for payroll. Then the person can't clock in on it any more. */
   dayClosed: boolean;
   dayClosedAt: string | null;
   dayClosedByName: string | null;
 }
 
-/** What a badge did at the time clock. */
+/** The result of a badge scan at the time clock. */
 export interface AttendanceScanResult {
   action: 'clock_in' | 'clock_out';
-  /** The badge was scanned twice, and this repeats the answer to the first scan. */
+  /** Set if the badge was scanned twice. Then this result repeats the result of the first scan. */
   alreadyRecorded?: true;
   user: { id: number; fullName: string; scheduledClockIn?: string | null };
   recordId: number;
   clockTime: string;
-  /** Minutes after they were due; negative when they came early. */
+  /** How many minutes late the person came; negative if early. */
   lateBy?: number | null;
   /**
    * The minutes that payroll deducts for being late, although the greeting says "on time"; absent if there are none.
@@ -72,10 +72,13 @@ export const ENDS_TOO_EARLY = 'The clock-out must be after the clock-in.';
 export const durationMinutes = (clockIn: number, clockOut: number): number =>
   Math.max(0, Math.round((clockOut - clockIn) / 60_000));
 
-/** The note on a time record that was ended because the person had another open one. */
+/** The note on a time record that was ended because the person had another open record. */
 const AUTO_MERGED = 'Auto-merged at clock-out: another open clock-in existed for this staff (cross-device race).';
 
-/** The end of the older of two clock-ins that two devices opened for one person; times in milliseconds. */
+/**
+ * The fields that end the older of two open time records, which two devices made for the same person. Times are in
+ * milliseconds.
+ */
 export function endAsMerged({ clockIn, notes }: { clockIn: number; notes: string | null }, clockOut: number) {
   return { clockOut, durationMinutes: durationMinutes(clockIn, clockOut), notes: appendNote(notes, AUTO_MERGED) };
 }

@@ -4,14 +4,14 @@ import type { AttendanceRequest, LeaveKind, RequestType } from './requests.ts';
 import { isTimeOfDay, type WorkingHours } from './schedules.ts';
 import { MINUTES_PER_DAY, minuteOfDay } from './shifts.ts';
 
-/** A request as it is typed. */
+/** An attendance request while somebody types it. */
 export interface RequestDraft extends Record<keyof WorkingHours, string> {
-  /** The person for whom it is. */
+  /** The person for whom the request is made. */
   userId: number | null;
   type: RequestType;
   targetDate: string;
   hours: string;
-  /** When the overtime ended. It only works out the hours, and isn't sent. */
+  /** The time at which the overtime ended. The form only computes the hours from it, and doesn't send it. */
   otEnd: string;
   otMode: 'pre' | 'post';
   otMultiplier: string;

@@ -7,15 +7,17 @@ export type RequestType = (typeof VALID_TYPES)[number];
 export const LEAVE_KINDS = ['paid', 'unpaid'] as const;
 export type LeaveKind = (typeof LEAVE_KINDS)[number];
 
-/** Overtime asked for before it is worked, or filed after. */
+/** Somebody asks for overtime before they work it (`pre`), or files it afterwards (`post`). */
 export const OVERTIME_MODES = ['pre', 'post'] as const;
 
 export const MAX_REQUEST_TEXT = 500;
 
-/** What somebody asks for. Details that don't belong to its type are null. */
+/**
+ * A request of somebody on the staff, such as for leave or overtime. Fields that don't belong to its `type` are null.
+ */
 export interface AttendanceRequest {
   id: number;
-  /** The person for whom it is; anybody may have filed it. */
+  /** The person for whom the request is made. Somebody else may have filed it. */
   requesterUserId: number;
   type: RequestType;
   /** "2026-12-23"; for leave, the first day. */

@@ -1,4 +1,4 @@
-/** How many weekly schedules one person may have. */
+/** The slots for the weekly schedules of one person, who may have up to five. */
 export const SCHEDULE_SLOTS = [1, 2, 3, 4, 5] as const;
 
 export const MAX_SCHEDULE_NAME = 60;
@@ -27,7 +27,7 @@ export const WEEKDAYS = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'] as con
 
 export const WEEKDAY_NAMES = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday'] as const;
 
-/** The weekdays that a list names, or a text such as "1, 2, x", each once and in order. */
+/** Reads the weekdays from a list, or from a text such as "1, 2, x". Each weekday is returned once, in order. */
 export function weekdaysIn(days: unknown): number[] {
   const named = new Set((Array.isArray(days) ? days : String(days ?? '').split(',')).map((day) => String(day).trim()));
   return WEEKDAYS.flatMap((_, day) => (named.has(String(day)) ? day : []));
@@ -43,7 +43,7 @@ export function isTimeOfDay(text: string): boolean {
  */
 export function typedTime(text: string, before: string): string {
   const [, hour, minutes = '00', half] = /^\s*(\d?\d)(?::?(\d\d))?:?\s*([ap])/i.exec(text) ?? [];
-  if (hour) return `${String(onWholeDay(Number(hour), half === 'p' || half === 'P')).padStart(2, '0')}:${minutes}`;
+  if (hour) return `${String(to24Hours(Number(hour), half === 'p' || half === 'P')).padStart(2, '0')}:${minutes}`;
   const kept = text.replace(/[^\d:]/g, '').replace(/:+/g, ':');
   if (before.length !== 1) return kept.slice(0, 5);
   if (/^\d:$/.test(kept)) return `0${kept}`;
@@ -53,7 +53,7 @@ export function typedTime(text: string, before: string): string {
 }
 
 /** Converts an hour with AM or PM to the 24-hour clock. 13 stays 13, even with "AM" or "PM". */
-function onWholeDay(hour: number, isAfternoon: boolean): number {
+function to24Hours(hour: number, isAfternoon: boolean): number {
   if (hour === 12) return isAfternoon ? 12 : 0;
   return isAfternoon && hour > 0 && hour < 12 ? hour + 12 : hour;
 }

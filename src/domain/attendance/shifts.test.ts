@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { WorkingHours } from './schedules.ts';
 import { dayShifts, describeShifts, isNearShift } from './shifts.ts';
 
-/** "08:00-12:00 13:00-17:00"; "-" for a part that is free. */
+/** Makes working hours from a text such as "08:00-12:00 13:00-17:00". A part that is free is "-". */
 function hours(text: string): WorkingHours {
   const [morning = [], afternoon = []] = text.split(' ').map((part) => part.split('-').map((time) => time || null));
   const [morningClockIn = null, morningClockOut = null] = morning;

@@ -7,7 +7,7 @@ export interface DayPart {
   end: number;
 }
 
-/** "08:05" as minutes after midnight, also with seconds; null if it is not a time. */
+/** Converts "08:05" or "08:05:30" to minutes after midnight; null if the text is not a time. */
 export function minuteOfDay(time: string | null | undefined): number | null {
   const [, hours, minutes] = /^(\d{1,2}):(\d\d)/.exec(time ?? '') ?? [];
   if (Number(hours) <= 23 && Number(minutes) <= 59) return Number(hours) * 60 + Number(minutes);
@@ -31,7 +31,6 @@ export interface DayShifts {
 }
 
 const HOUR = 60;
-/** A day in minutes. */
 export const MINUTES_PER_DAY = 24 * HOUR;
 
 export function dayShifts(hours: WorkingHours): DayShifts {
@@ -108,7 +107,7 @@ export function describeShifts(hours: WorkingHours): string | null {
   return texts.join(', ') || null;
 }
 
-/** Schedules are in the time of the shop's calendar, wherever the device stands. */
+/** Schedules use the time zone of the shop, wherever the device is. */
 const MANILA_OFFSET_MINUTES = 480;
 
 export const manilaMinuteOfDay = (time: number): number =>

@@ -14,9 +14,9 @@ export interface AttendanceSummary {
   laborCostToday: number;
   /** People who are on duty, the last to come first. */
   openRows: AttendanceRecord[];
-  /** Most hours first. */
+  /** The hours of each person, the most first. */
   perUserPeriod: StaffHours[];
-  /** The pay period, if all have the same. */
+  /** The current pay period, if it is the same for all staff; otherwise null. */
   uniformPeriod: Days | null;
 }
 
@@ -29,7 +29,7 @@ export interface StaffHours {
   periodStart: string | null;
   periodEnd: string | null;
   periodDays: number;
-  /** Less than ten hours a week. */
+  /** Whether the person has worked less than ten hours a week. */
   lowHours: boolean;
 }
 

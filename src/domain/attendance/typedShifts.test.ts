@@ -12,7 +12,7 @@ const MORNING = { morningClockIn: '08:00', morningClockOut: '12:00' };
 const AFTERNOON = { afternoonClockIn: '13:00', afternoonClockOut: '17:00' };
 const NONE = { morningClockIn: null, morningClockOut: null, afternoonClockIn: null, afternoonClockOut: null };
 
-/** "08:00-12:00" */
+/** Makes typed shifts from texts such as "08:00-12:00". */
 const shifts = (...texts: string[]): TypedShift[] =>
   texts.map((text) => {
     const [clockIn = '', clockOut = ''] = text.split('-');
@@ -57,7 +57,7 @@ test.each([
   ['22:00-02:00', '03:00-', true],
   ['18:00-23:30', '00:15-', true],
   ['08:00-12:00', '13:00-', false],
-  // Typed in the other order.
+  // The afternoon was typed first.
   ['13:00-17:00', '08:00-', false],
   ['22:00-', '03:00-', false],
 ])('after %s the part %s is on the next day: %s', (first, second, isNextDay) => {

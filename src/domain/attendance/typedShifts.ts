@@ -46,14 +46,16 @@ export const lastDayOf = (day: string, shift: TypedShift): string => (endsNextDa
 
 const LONGEST_BREAK_MINUTES = 360;
 
-/** Whether the second part of a night's work begins after midnight: only a break lies between the two. */
+/**
+ * Whether the second part of a night shift begins after midnight. It does if only a break lies between the two parts.
+ */
 export function isAfterMidnight(first: TypedShift, second: TypedShift): boolean {
   const [start, end, next] = [first.clockIn, first.clockOut, second.clockIn].map(minuteOfDay);
   if (start == null || end == null || next == null) return false;
   return next < start && (next - end + MINUTES_PER_DAY) % MINUTES_PER_DAY < LONGEST_BREAK_MINUTES;
 }
 
-/** What is wrong with the typed parts of a day. A second one without a clock-in is left out. */
+/** What is wrong with the typed parts of a day. A second part without a clock-in is ignored. */
 export function shiftObstacle([first = NO_SHIFT, second = NO_SHIFT]: readonly TypedShift[]): string | undefined {
   if (!first.clockIn) return 'Segment 1 clock-in time required';
   if (!isTimeOfDay(first.clockIn)) return 'Segment 1 clock-in is invalid';

@@ -31,7 +31,10 @@ const SATURDAY = '2026-12-26';
 const SUNDAY = '2026-12-27';
 const OFF = null;
 
-/** The start of the morning for each use. Where they differ is the reason why each use has its own rule. */
+/**
+ * The table has the start of the morning that each use gets. The uses differ on some days, so each has its own
+ * function.
+ */
 test.each<[string, string, Omit<Schedules, 'weekly'> & Partial<Schedules>, Record<string, string | null>]>([
   [
     'a weekday with two schedules',
@@ -90,6 +93,6 @@ test.each<[string, string, Omit<Schedules, 'weekly'> & Partial<Schedules>, Recor
   );
 });
 
-test('payroll holds nobody with flexible hours to a schedule', () => {
+test('people with flexible hours have no schedule in payroll', () => {
   expect(hoursForPayroll(MONDAY, WEEKLY, true)).toEqual(from(null));
 });

@@ -1,14 +1,14 @@
 import type { UserSchedule, WorkingHours } from './schedules.ts';
 
-// When does somebody work on a day? It depends on what the answer is for, so each use has its own rule here.
+// The hours of a person on a day depend on what they are needed for, so each use has its own function here.
 
-/** All that says when somebody works. */
+/** All records that say when somebody works. */
 export interface Schedules {
   /** Hours that were entered for just this day. */
   override?: WorkingHours & { isLeave: boolean };
-  /** In the order of their slots. */
+  /** The weekly schedules, in the order of their slots. */
   weekly: readonly WeeklyHours[];
-  /** The record of the person. */
+  /** The usual hours in the record of the person. They apply if the person has no weekly hours. */
   person?: UsualHours;
 }
 
@@ -30,15 +30,16 @@ export function hoursForDayClose(day: string, { override, weekly, person }: Sche
 }
 
 /**
- * The hours around which somebody may use the shop's screens. A weekday without hours has those of the first schedule.
+ * The hours around which somebody may use the shop's screens. A weekday without hours uses the hours of the first
+ * weekly schedule.
  */
 export function hoursForScheduleLock(day: string, { override, weekly, person }: Schedules): WorkingHours {
   return override ?? onWeekday(weekly, day) ?? weekly[0] ?? usualHours(person);
 }
 
 /**
- * The hours by which payroll measures lateness and absences. A day of leave keeps its usual hours, unless others were
- * entered for it.
+ * The hours by which payroll measures lateness and absences. A day of leave keeps its usual hours, unless other hours
+ * were entered for that day.
  */
 export function hoursForPayroll(day: string, { override, weekly, person }: Schedules, isFlexible: boolean) {
   if (isFlexible) return DAY_OFF;
@@ -61,7 +62,10 @@ export function hoursForManualEntry(day: string, { weekly, person }: Omit<Schedu
   return onWeekday(weekly, day) ?? weekly[0] ?? usualHours(person);
 }
 
-/** The hours that people see as their own week. With weekly hours, they are off on all other days. */
+/**
+ * The hours that people see as their own week. People with weekly hours are off on the weekdays that these don't
+ * include.
+ */
 export function hoursForOwnWeek(weekday: number, { weekly, person }: Omit<Schedules, 'override'>): WorkingHours {
   return covering(weekly, weekday) ?? (weekly.length > 0 ? DAY_OFF : usualHours(person));
 }
@@ -82,7 +86,7 @@ export function usualHours(person?: UsualHours): WorkingHours {
   };
 }
 
-/** Whether somebody is expected at any time. */
+/** Whether any time is entered in these hours. */
 export const hasTimes = (hours: WorkingHours) => HOURS.some((field) => hours[field]);
 
 const HOURS = ['morningClockIn', 'morningClockOut', 'afternoonClockIn', 'afternoonClockOut'] as const;
