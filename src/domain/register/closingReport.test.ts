@@ -26,6 +26,6 @@ test.each([
   ['off by the noise of its sums', { ewalletVariance: 1e-12 }, 0],
   ['not counted', { ewalletVariance: null }, 0],
   ['closed without its cashier', { mode: 'override' }, 0],
-])('an e-wallet that was %s', (_, snapshot, variance) => {
+])('if an e-wallet was %s, the stored close %j has the variance %d', (_, snapshot, variance) => {
   expect(ewalletVariance(snapshot as StoredClose)).toBe(variance);
 });

@@ -232,7 +232,7 @@ export function toOwnCloseFields(snapshot: StoredClose): Partial<ClosingReportSn
   return snapshot;
 }
 
-/** The answer to a close that somebody other than the cashier did. */
+/** The response to a close that somebody other than the cashier did. */
 export interface RegisterCloseResult {
   fund: CashFund;
   reportId: number;

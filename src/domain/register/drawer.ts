@@ -19,7 +19,8 @@ export function overdrawRefusal(
 }
 
 /**
- * The most that an e-wallet account can hold. Money recorded without an account may be in any of them, so it is added.
+ * The highest balance that an e-wallet account may have now. Money that was recorded without an account may be in any
+ * of them, so it is added.
  */
 export function maxInEwalletAccount(
   { ewalletAccounts }: Pick<ExpectedMoney, 'ewalletAccounts'>,

@@ -50,7 +50,7 @@ test('an account that changes hands between two open registers counts once', () 
     ...more,
   });
   const ben = { ...register({}, [entry(3, -1000, { type: 'handoff', openAmount: 1000 })]), openTime: at(2) };
-  // She opened before him, took over the account after him, and later hands it off.
+  // Ana opened her register before Ben, and took over the account after him. In `gone`, she has handed it off again.
   const ana = { ...register({}, [entry(4, 1000)]), openTime: at(1) };
   ana.ewalletOpenings = [{ accountId: 'a', openAmount: 0, openedAt: at(4) }];
   const expected = {

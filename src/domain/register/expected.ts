@@ -22,8 +22,8 @@ export interface TakenMoney {
 }
 
 /**
- * A sale as far as the expected money needs it. Sales without refunds may be summed up into one for each payment method
- * and account.
+ * The fields of a sale that the expected money is computed from. Callers may pass one sum of all sales without refunds
+ * for each payment method and account.
  */
 export type ShiftOrder = SaleMoney & Pick<Order, 'ewalletAccountSyncId'>;
 
@@ -69,12 +69,12 @@ export function expectedMoney({ registers, orders, remittances, payments }: Take
   for (const { accountId, openAmount } of first) add(accountId, 'opening', openAmount);
   for (const order of orders.filter(({ voidedAt }) => !voidedAt)) {
     const [paid, back] = [amountPaidBy(order, 'ewallet'), refundedByMethod(order).ewallet];
-    if (paid) add(named(order), 'sales', paid);
-    if (back) add(named(order), 'refund', -back);
+    if (paid) add(accountIdOf(order), 'sales', paid);
+    if (back) add(accountIdOf(order), 'refund', -back);
   }
   for (const remittance of remittances) {
     const { ewallet } = summarizeRemittanceEffect([remittance]);
-    if (ewallet) add(named(remittance), 'remit', ewallet);
+    if (ewallet) add(accountIdOf(remittance), 'remit', ewallet);
   }
   for (const register of registers) {
     for (const entry of register.ewalletAdjustments.filter((entry) => !again.has(entry))) {
@@ -115,7 +115,7 @@ const NOTHING: AccountParts = {
   refund: 0,
 };
 
-const named = ({ ewalletAccountSyncId }: { ewalletAccountSyncId: string | null }) =>
+const accountIdOf = ({ ewalletAccountSyncId }: { ewalletAccountSyncId: string | null }) =>
   ewalletAccountSyncId?.trim() || undefined;
 
 export const sumAmounts = (entries: readonly CashFundAdjustment[]): number => sum(entries, ({ amount }) => amount || 0);
@@ -165,7 +165,10 @@ function openingsOfAll(registers: readonly CashFund[]) {
   return { first, again };
 }
 
-/** A register took over an account with `openAmount` in it, or handed it off if `openAmount` is missing. */
+/**
+ * A moment at which a register took over an e-wallet account with `openAmount` in it. If `openAmount` is missing, the
+ * register handed the account off.
+ */
 interface Passing {
   accountId: string | null;
   time: string | null;

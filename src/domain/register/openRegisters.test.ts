@@ -9,7 +9,7 @@ test.each([
   [24 * 60 - 1, '23 hours ago', false],
   [24 * 60, '1 day ago', true],
   [48 * 60, '2 days ago', true],
-])('a register opened %d minutes ago', (minutes, text, stale) => {
+])('the age of a register that was opened %d minutes ago is "%s", stale: %s', (minutes, text, stale) => {
   const now = Date.parse('2026-12-23T08:00:00Z');
   expect(openRegisterAge(new Date(now - minutes * 60_000).toISOString(), now)).toEqual({ text, stale });
 });

@@ -83,7 +83,10 @@ export interface CashFundAdjustment {
   cashSaleBack?: number;
 }
 
-/** The start of the reason of both entries of a prepaid load. Nothing else shows that they belong together. */
+/**
+ * The text with which the reason of a prepaid load begins. A load has two entries, and only their reason shows that
+ * they belong together.
+ */
 const LOAD = '📱 Load ';
 export const isPrepaidLoad = ({ reason }: CashFundAdjustment): boolean => reason?.startsWith(LOAD) === true;
 export const reasonOfLoad = (phone: string): string => LOAD + phone.trim();
@@ -147,7 +150,10 @@ export function currentOpenings(register: WalletSide): EwalletOpening[] {
   return [{ accountId: primary, openAmount: register.openEwalletAmount ?? 0, openedAt: register.openTime }];
 }
 
-/** The e-wallet account that a shift uses: the requested one if it holds that, else its only one, else its first. */
+/**
+ * The e-wallet account that a shift uses: the requested one if the shift holds it, else its only account, else the
+ * first one that it was opened with.
+ */
 export function accountInUse(register: WalletSide, asked: string | null): string | null {
   const held = currentOpenings(register).map(({ accountId }) => accountId);
   return held.find((id) => id === asked) ?? (held.length === 1 ? held[0]! : register.ewalletAccountSyncId);

@@ -26,7 +26,7 @@ test.each<[Moved, string | undefined]>([
   [{ direction: 'send', customerPaymentMethod: 'cash', feePaymentMethod: 'cash' }, '₱5,000.00 but only ₱4,999.99'],
   [{ direction: 'send', customerPaymentMethod: 'ewallet', feePaymentMethod: 'cash' }, undefined],
   [{ direction: 'receive', customerPaymentMethod: 'cash', feePaymentMethod: 'cash', status: 'failed' }, undefined],
-])('%o is refused if the shop lacks the money', (moved, shortage) => {
+])('the remittance %o is refused only if the shop lacks the money', (moved, shortage) => {
   const balance = { expectedCash: -20, expectedEwallet: 4999.99 };
   const told = remittanceShortage({ ...moved, amount: 5000, serviceFee: 100 }, balance);
   if (shortage) expect(told).toContain(shortage);

@@ -62,7 +62,9 @@ export const remittanceTotal = (remittance: Pick<MovedMoney, 'amount' | 'service
 
 /** How remittances changed the drawer and the e-wallet. */
 export interface RemittanceEffect {
-  /** The amounts that customers paid in cash, without fees. `cashOut` are the amounts that they were paid in cash. */
+  /**
+   * The amounts that customers paid in cash, without fees. `cashOut` are the amounts that the shop paid out in cash.
+   */
   cashIn: number;
   cashOut: number;
   feesCash: number;
@@ -128,7 +130,10 @@ export const REMITTANCE_PLATFORMS = [
 
 type RemittanceFees = Pick<PosSettings, 'remitFeeLow' | 'remitFeeMid' | 'remitFeePerK'>;
 
-/** The fee: a fixed amount for each whole ₱1,000. A rest up to ₱500 adds the low fee, a larger one the mid fee. */
+/**
+ * The service fee of a remittance: a fixed amount for each whole ₱1,000. A rest up to ₱500 adds the low fee, a larger
+ * one the mid fee.
+ */
 export function remittanceServiceFee(
   amount: number,
   { remitFeeLow, remitFeeMid, remitFeePerK }: RemittanceFees,
@@ -139,7 +144,7 @@ export function remittanceServiceFee(
   return Math.floor(centavos / 100_000) * Number(remitFeePerK) + Number(ofRest);
 }
 
-/** The reason why the shop can't pay this out now; undefined if it can. */
+/** The message that the shop lacks the money for a remittance now; undefined if it has enough. */
 export function remittanceShortage(
   remittance: MovedMoney,
   { expectedCash, expectedEwallet }: { expectedCash: number; expectedEwallet: number },

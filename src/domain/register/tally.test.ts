@@ -46,7 +46,7 @@ test('an e-wallet payment of a debt is expected in the only account of the shift
 });
 
 test('a count is compared with the expected money to the centavo', () => {
-  // 1805.25
+  // These pieces are worth 1805.25.
   const denomCounts = { b1000: '1', b500: '1', b200: '1', b100: '1', c5: '1', c025: '1', b20: 'x' };
   expect(countedAccounts(tally.ewalletAccounts).map(({ accountId }) => accountId)).toEqual(['A']);
   const noWallet = compareCount(tally, { denomCounts, ewalletActuals: { A: ' ' } });

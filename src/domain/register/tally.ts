@@ -251,13 +251,14 @@ export function compareCount(
     const typed = account.isToCount && ewalletActuals[accountKey(account.accountId)]?.trim();
     if (!typed) return { ...account, actual: null, variance: null };
     const actual = readNumber(typed) ?? 0;
-    // Money without an account is in one of the counted ones. So a surplus here is taken for that money.
+    // Money that was recorded without an account is in one of the counted accounts. So a surplus in this account is
+    // taken for a part of that money.
     const found = within(variance(actual, account.expected), unnamed);
     unnamed -= found;
     return { ...account, actual, variance: variance(actual, account.expected + found) };
   });
   const counted = accounts.filter(({ actual }) => actual !== null);
-  // The rest of that money may be in an account that is not counted, or not yet.
+  // The rest of the money without an account may be in an account that nobody counts, or that is not counted yet.
   const isElsewhere = hasUncounted || counted.length < asked.length;
   const countedEwallet = sum(counted, ({ actual }) => actual ?? 0) + (isElsewhere ? unnamed : 0);
   const actualCash = countCash(denomCounts);

@@ -16,19 +16,22 @@ const snapshot = {
 const [payIn, expense, byWallet] = [entry('09:00', 200), entry('10:00', -85), entry('11:00', -30)];
 
 test.each<[string, CashFundAdjustment[], CashFundAdjustment[], { cash: number; ewallet: number }]>([
-  ['as it was', [payIn, expense], [byWallet], { cash: -765, ewallet: 143 }],
-  ['with the expense as it was paid', [payIn, entry('10:00', -850)], [byWallet], { cash: 0, ewallet: 143 }],
-  ['without money that never came in', [expense], [byWallet], { cash: -565, ewallet: 143 }],
-  ['with an expense by e-wallet that was less', [payIn, expense], [entry('11:00', -10)], { cash: -765, ewallet: 123 }],
+  ['none', [payIn, expense], [byWallet], { cash: -765, ewallet: 143 }],
+  ['an expense got its correct amount', [payIn, entry('10:00', -850)], [byWallet], { cash: 0, ewallet: 143 }],
+  ['a pay-in was deleted', [expense], [byWallet], { cash: -565, ewallet: 143 }],
+  ['an e-wallet expense got smaller', [payIn, expense], [entry('11:00', -10)], { cash: -765, ewallet: 123 }],
   [
-    'with what it got for goods that came back elsewhere',
+    'another register paid a refund, which is ignored',
     [payIn, expense, { ...entry('12:00', 300), reason: 'Refund 261228-1, paid elsewhere', isAutomatic: true }],
     [byWallet, { ...entry('12:01', -300), isAutomatic: true }],
     { cash: -765, ewallet: 143 },
   ],
-])('a register that was short, %s', (_, adjustments, ewalletAdjustments, variance) => {
-  expect(correctedVariance({ snapshot }, { adjustments, ewalletAdjustments })).toEqual(variance);
-});
+])(
+  'the variance of a closed register is right after later changes: %s',
+  (_, adjustments, ewalletAdjustments, variance) => {
+    expect(correctedVariance({ snapshot }, { adjustments, ewalletAdjustments })).toEqual(variance);
+  },
+);
 
 test('uncounted e-wallets and older closes without entries have no correction', () => {
   const register = { adjustments: [expense], ewalletAdjustments: [byWallet] };
@@ -45,7 +48,7 @@ test.each<[missing: number, number | undefined]>([
   [150, 300],
   [149.95, undefined],
   [0, undefined],
-])('with %d missing, this sale may have been entered twice: %s', (missing, amount) => {
+])('if %d is missing, the sale that may have been entered twice is the one of %s', (missing, amount) => {
   const adjustments = [
     { ...entry('2026-12-28T09:00:00.000Z', 500), cashSaleBack: 500 },
     { ...entry('2026-12-28T11:00:00.000Z', 0), cashSaleBack: 300 },

@@ -45,7 +45,7 @@ export type ZReadingRequest = Partial<ZReadingFigures> &
     syncId?: string;
   };
 
-/** Data for the readings of a shift, beside its sales. */
+/** The data that the Z-readings of a shift need besides its sales. */
 export interface ShiftReadings {
   lastReading: ZReading | null;
   /**
@@ -55,7 +55,7 @@ export interface ShiftReadings {
   takenBackOfEarlier: { at: string; amount: number }[];
 }
 
-/** The totals of all time that a reading states. */
+/** The totals of all time that a Z-reading states. */
 export interface ZReportContext {
   grandTotal: number;
   lifetimeOrderCount: number;
@@ -143,7 +143,7 @@ export const zNumberText = (number: number): string => `Z-${String(number).padSt
 
 /**
  * The placeholder for the number in a new reading. It is replaced when the reading is stored, because two registers may
- * take one at the same time.
+ * ask for a number at the same time.
  */
 export const Z_NUMBER_PLACEHOLDER = 'Z-######';
 /** Printed in place of the number if the reading could not be stored. */
