@@ -31,7 +31,7 @@ export interface IncomeStatement {
   /** All expenses by category, payroll included, the largest first. */
   expenseCategories: CategoryAmount[];
   totalOperatingExpenses: number;
-  /** Payments for goods from registers. They are not an expense, because they are in the cost of goods sold. */
+  /** The money that registers paid for goods. It is not an expense, because the cost of goods sold includes it. */
   stockBought?: number;
   netIncome: number;
   netMarginPct: number | null;
@@ -63,7 +63,7 @@ export interface BooksReport {
   incomeStatement: IncomeStatement;
   financialPosition: FinancialPosition;
   expenseMix: CategoryAmount[];
-  /** Six whole months, the oldest first. The last one has the last day of the report. `month` is "2026-12". */
+  /** Six whole months, the oldest first. The last one includes the last day of the report. `month` is "2026-12". */
   trend: ({ month: string } & Pick<IncomeStatement, 'netIncome' | 'netSales' | 'totalOperatingExpenses'>)[];
   dataSource: DataSource;
 }
@@ -79,7 +79,10 @@ export interface SalesBookRow extends SalesBookAmounts {
   orderId: number;
   date: string;
   siNumber: number | null;
-  /** The machine that issued the invoice, because each has its own numbers. Older servers do not send it. */
+  /**
+   * The identification number of the machine that issued the invoice. Each machine has its own invoice numbers. Older
+   * servers don't send this field.
+   */
   min?: string | null;
   refNumber: string;
   customerName: string | null;
@@ -169,7 +172,7 @@ export const REFUND_MONTH_NOTE = 'Refunds count in the month of the sale, even i
 const money = (amount: number): string => roundToHundredths(amount).toFixed(2);
 const percent = (share: number | null): string => share?.toFixed(1) ?? '';
 
-/** `period` is "2026-12-01 to 2026-12-31". */
+/** Writes the income statement as CSV. `period` is its heading, such as "2026-12-01 to 2026-12-31". */
 export function incomeStatementCsv(statement: IncomeStatement, period: string): string {
   return [
     csvLine('Books — Income Statement', period),
@@ -207,7 +210,7 @@ export function salesBookCsv({ rows, totals }: Omit<SalesBook, 'dataSource'>, pe
         row.customerName,
         ...amountsOf(row),
         row.voided ? 'VOID' : '',
-        // "MIN" makes it a text, because spreadsheets round numbers with so many digits.
+        // The word "MIN" makes the cell a text, because spreadsheets round numbers with so many digits.
         row.min && `MIN ${row.min}`,
       ),
     ),

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { type Attended, laborCostByDay, type SalesGroup, salesMetrics } from './dashboard.ts';
+import { type ClockedRecord, laborCostByDay, type SalesGroup, salesMetrics } from './dashboard.ts';
 
 const group: SalesGroup = {
   day: '2026-12-23',
@@ -52,27 +52,38 @@ test('a renamed cashier has two rows, each with their whole profit', () => {
 
 const now = new Date('2026-12-23T18:00:00+08:00');
 const hoursAgo = (hours: number) => new Date(now.getTime() - hours * 3_600_000);
-const shift: Attended = { userId: 1, day: '2026-12-23', clockIn: hoursAgo(8), clockOut: now, durationMinutes: 480 };
+const shift: ClockedRecord = {
+  userId: 1,
+  day: '2026-12-23',
+  clockIn: hoursAgo(8),
+  clockOut: now,
+  durationMinutes: 480,
+};
 
-test.each<[string, 'hourly' | 'daily' | 'monthly', Partial<Attended>[], number]>([
+test.each<[string, 'hourly' | 'daily' | 'monthly', Partial<ClockedRecord>[], number]>([
   ['by the hour', 'hourly', [{}], 800],
-  ['by the hour, still there', 'hourly', [{ clockOut: null, durationMinutes: null }], 800],
+  ['by the hour and is still at work', 'hourly', [{ clockOut: null, durationMinutes: null }], 800],
   [
-    'by the hour, forgotten to clock out',
+    'by the hour and forgot to clock out',
     'hourly',
     [{ clockIn: hoursAgo(90), clockOut: null, durationMinutes: null }],
     2400,
   ],
   [
-    'by the hour, gone without clocking out',
+    'by the hour and has an assumed clock-out',
     'hourly',
     [{ clockIn: hoursAgo(20), clockOut: hoursAgo(8), durationMinutes: null }],
     1200,
   ],
-  ['by the hour, clocked in tomorrow', 'hourly', [{ clockIn: hoursAgo(-9), clockOut: null, durationMinutes: null }], 0],
-  ['by the day, there twice', 'daily', [{}, {}], 100],
+  [
+    'by the hour and has a clock-in in the future',
+    'hourly',
+    [{ clockIn: hoursAgo(-9), clockOut: null, durationMinutes: null }],
+    0,
+  ],
+  ['by the day and came twice', 'daily', [{}, {}], 100],
   ['by the month', 'monthly', [{}, {}], 100 / 30],
-])('staff paid %s cost what they worked', (_, type, records, cost) => {
+])('the labor cost is right for somebody who is paid %s', (_, type, records, cost) => {
   const attended = records.map((record) => ({ ...shift, ...record }));
   const pay = new Map([[1, { type, rate: 100 }]]);
   expect(laborCostByDay(attended, pay, now)).toEqual(new Map([['2026-12-23', cost]]));

@@ -62,7 +62,7 @@ export type DashboardAnswer = DashboardMetrics & { dataSource: DataSource };
 export interface TopProduct {
   productId: number | null;
   productName: string;
-  /** In whole pieces, also for wholesale. */
+  /** The number of single pieces, cut to a whole number. Wholesale units are converted to pieces. */
   totalQty: number;
   totalRevenue: number;
   totalProfit: number;
@@ -138,7 +138,8 @@ export interface SalesGroup extends Record<PaymentPart, number> {
 }
 
 /**
- * The figures that are sums of sales. `startHour` is the first hour of `hourlyRevenue`; without it that list is empty.
+ * The figures that are sums of sales. `startHour` is the first hour of `hourlyRevenue`; without `startHour`, that list
+ * is empty.
  */
 export function salesMetrics(
   groups: readonly SalesGroup[],
@@ -253,7 +254,7 @@ export const NOTHING_SOLD: DashboardMetrics = {
   topProducts: [],
 };
 
-export interface Attended {
+export interface ClockedRecord {
   userId: number;
   day: string;
   clockIn: Date;
@@ -268,7 +269,7 @@ interface Paid {
 
 /** The estimated staff cost of each day, from pay rates and clocked time. */
 export function laborCostByDay(
-  records: readonly Attended[],
+  records: readonly ClockedRecord[],
   pay: ReadonlyMap<number, Paid>,
   now: Date,
 ): Map<string, number> {
@@ -287,7 +288,7 @@ export function laborCostByDay(
   return costs;
 }
 
-function hourlyCost({ clockIn, clockOut, durationMinutes }: Attended, paid: Paid, now: number): number {
+function hourlyCost({ clockIn, clockOut, durationMinutes }: ClockedRecord, paid: Paid, now: number): number {
   const worked = ((clockOut?.getTime() ?? now) - clockIn.getTime()) / 60_000;
   // Count at most a day, because somebody may have forgotten to clock out.
   return ((durationMinutes ?? Math.min(1440, Math.max(0, worked))) / 60) * paid.rate;

@@ -21,7 +21,7 @@ test.each([
   ['2026-12-09', ['upcoming: Delivery in 1 day']],
   ['2026-12-15', ['upcoming: Delivery in 7 days']],
   ['2026-12-16', []],
-])('a delivery expected on %s', (day, reminders) => {
+])('a delivery that is expected on %s has the reminders %j', (day, reminders) => {
   const order = {
     id: 1,
     poNumber: 'PO-1',
@@ -53,12 +53,15 @@ test.each<[number, string, string[]]>([
   [5, '2026-09', ['urgent: 3 periods overdue']],
   [20, '2026-11', []],
   [5, '2026-12', []],
-])('a bill due on day %i with expenses up to %s', (dayOfMonth, lastGeneratedPeriod, reminders) => {
-  const bill = { id: 1, name: 'Rent', category: 'Utilities', amount: 12500, createdAt: now };
-  const [reminder] = billReminders([{ ...bill, dayOfMonth, lastGeneratedPeriod }], now);
-  expect(told(reminder ? [reminder] : [])).toEqual(reminders);
-  if (reminder) expect(reminder.detail).toContain('Rent · Utilities · ₱12,500.00 — ');
-});
+])(
+  'a bill that is due on day %i, with expenses up to %s, has the reminders %j',
+  (dayOfMonth, lastGeneratedPeriod, reminders) => {
+    const bill = { id: 1, name: 'Rent', category: 'Utilities', amount: 12500, createdAt: now };
+    const [reminder] = billReminders([{ ...bill, dayOfMonth, lastGeneratedPeriod }], now);
+    expect(told(reminder ? [reminder] : [])).toEqual(reminders);
+    if (reminder) expect(reminder.detail).toContain('Rent · Utilities · ₱12,500.00 — ');
+  },
+);
 
 test('urgent reminders come first, then the earliest due dates', () => {
   const item = { id: '', type: 'payroll', title: '', detail: '', link: '' } as const;

@@ -49,7 +49,7 @@ interface ExpectedDelivery {
   expectedDeliveryDate: Date;
 }
 
-/** Reminders of expected deliveries. Late ones stay until they arrive. */
+/** Reminders of expected deliveries. The reminder of a late delivery stays until the goods arrive. */
 export function deliveryReminders(orders: readonly ExpectedDelivery[], now: Date): NotificationItem[] {
   return orders.flatMap(({ id, poNumber, supplier, expectedDeliveryDate }): NotificationItem[] => {
     const days = daysUntil(expectedDeliveryDate, now);

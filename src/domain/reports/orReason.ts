@@ -1,2 +1,2 @@
-/** The data of a report, or the reason why they are missing: "not loaded". */
+/** The data of a report, or a text with the reason why they are missing, such as "not loaded". */
 export type DataOrReason<Told extends object> = Told | string;

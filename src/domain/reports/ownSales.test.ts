@@ -18,7 +18,7 @@ test.each([
   ['receive', 'cash', { cash: -985, ewallet: 1000 }],
   ['receive', 'ewallet', { cash: -1000, ewallet: 1015 }],
 ] as const)(
-  'a %s paid by %s moves cash and e-wallet, its fee on the side of the customer',
+  'the fee of a "%s" remittance that the customer paid by %s counts for the same payment method',
   (direction, method, effect) => {
     const made = { direction, customerPaymentMethod: method, feePaymentMethod: 'cash', amount: 1000, serviceFee: 15 };
     const of = (cashierId: number | null) => ({ ...made, cashierId }) as RemittanceTransaction;

@@ -21,7 +21,10 @@ export function reportPeriodLabel({ period, ...custom }: Chosen, openedAt: strin
   return openedAt ? `Since ${formatTime(openedAt)}` : 'No open register — showing today';
 }
 
-/** The totals of one cashier's remittances. Fees are counted where the customer paid the amount. */
+/**
+ * The totals of one cashier's remittances. Each fee counts for the payment method of its amount, even if the customer
+ * paid it by another.
+ */
 export function summarizeOwnRemittances(
   remittances: readonly RemittanceTransaction[],
   cashierId: number,

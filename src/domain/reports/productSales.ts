@@ -3,7 +3,7 @@ export interface ProductSalesRow {
   productId: number | null;
   productName: string;
   category: string;
-  /** In whole pieces, refunded ones included. */
+  /** The number of single pieces, cut to a whole number. It includes refunded pieces. */
   qtySold: number;
   refundedQty: number;
   revenue: number;

@@ -13,11 +13,11 @@ const bill: NotificationItem = {
 };
 
 test.each([
-  ['stays away', bill, 0, 0],
+  ['stays hidden', bill, 0, 0],
   ['comes back when it is overdue', { ...bill, severity: 'urgent' as const }, 0, 1],
   ['comes back for the next month', { ...bill, dueDate: '2027-01-25' }, 0, 1],
-  ['is still known after 59 days', bill, 59, 0],
-  ['is forgotten after 61 days', bill, 61, 1],
+  ['is still hidden after 59 days', bill, 59, 0],
+  ['comes back after 61 days', bill, 61, 1],
 ])('a cleared reminder %s', (_, now, daysLater, shown) => {
   const before = clearReminders([bill], {}, 0);
   expect(withoutCleared([now], clearReminders([], before, daysLater * DAY))).toHaveLength(shown);

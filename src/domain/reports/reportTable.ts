@@ -29,7 +29,7 @@ export type ReportDataset = keyof ReportRows;
 
 type Cell = string | number;
 interface Heading {
-  /** Identifies a column of rows. Columns of groups have none. */
+  /** Identifies the column, so that people can choose it. The columns of a grouped report have no key. */
   key?: string;
   label: string;
   /** Whether the column has numbers, which are summed and right-aligned. */
@@ -264,7 +264,7 @@ export const REPORT_DATASETS: { [Name in ReportDataset]: Dataset<ReportRows[Name
 
 /**
  * Builds the table of a report with all columns, or with one line for each group if `group` names a grouping. If `rows`
- * are only the first ones, pass `all` rows for the sums.
+ * has only the first rows of the report, pass the complete list as `all`, for the sums.
  */
 export function buildReportTable<Name extends ReportDataset>(
   name: Name,

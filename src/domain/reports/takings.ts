@@ -5,7 +5,7 @@ import type { DailyRevenue, HourlyRevenue } from './dashboard.ts';
 /** The data of a sales chart: the cash and e-wallet amounts for each label. */
 export interface Takings extends Record<PaidPart, number[]> {
   labels: string[];
-  /** Shorter labels for the axis, if there are too many. */
+  /** Shorter labels for the axis. They are only set if there are too many labels. */
   axis?: string[];
 }
 
