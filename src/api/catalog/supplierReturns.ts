@@ -6,7 +6,7 @@ import {
   CLAIM_SETTLEMENTS,
   CLAIM_TYPES,
   type ClaimSettlement,
-  replacementOf,
+  replacementStockRule,
   type SupplierReturn,
 } from '../../domain/catalog/supplierReturns.ts';
 import { belongsToAccount, findBySyncId, findRow, insertRow, updateRow } from '../frame/changes.ts';
@@ -131,7 +131,7 @@ async function settle(req: RouteRequest, claim: typeof t.$inferSelect, action: C
     return { refundAmount: amount > 0 ? amount.toFixed(2) : refuse(400, 'refundAmount must be a positive number') };
   }
   const product = await findRow(req, p, claim.productId);
-  const quantity = positiveQuantity(req.body, 'replacedQty', replacementOf(claim, product));
+  const quantity = positiveQuantity(req.body, 'replacedQty', replacementStockRule(claim, product));
   if (product) {
     const note = `Supplier replacement for return #${claim.id}`;
     // If two devices settle the claim separately, both use this id, and the goods are added once.

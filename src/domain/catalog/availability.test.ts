@@ -13,7 +13,7 @@ test.each([
   { overrides: [only(1)], available: [1, 8, 9] },
   { overrides: [only(1), only(2), notAt(8)], available: [1, 2, 9] },
   { overrides: [notAt(1)], available: [1, 2, 8, 9] },
-])('$overrides leaves it at $available', ({ overrides, available }) => {
+])('a product with the exceptions $overrides is available at the branches $available', ({ overrides, available }) => {
   const branches = [shop, otherShop, warehouse, otherWarehouse];
   const where = branches.filter((branch) => isProductAvailableAtBranch(branch, overrides));
   expect(where.map(({ id }) => id)).toEqual(available);

@@ -1,6 +1,7 @@
 /**
- * Whether a text is surely a barcode, by its length: long amounts have a point, long names a space. A shorter text may
- * also be a typed number, so it is a barcode only if a product has it.
+ * Whether a text looks like a barcode, and not like something typed: it has at least 6 characters, and no point or
+ * space. Typed amounts of this length have a point, and typed names have a space. A shorter text may be a typed number,
+ * so callers check whether a product has that barcode.
  */
 export const isLikeBarcode = (text: string): boolean => /^[^\s.]{6,}$/.test(text);
 
@@ -11,14 +12,16 @@ export const withoutZeros = (code: string): string => code.replace(/^0+(?=\d{6,}
 export const barcodeKey = (code: string): string => withoutZeros(code.trim().toLowerCase());
 
 /**
- * The fewest digits that identify a barcode by a part of it. Fewer digits may be common to all products of one maker.
+ * A part of a barcode must have at least this many digits to find it. All products of one maker may share a shorter
+ * part.
  */
 const LEAST_PART = 10;
 
 /**
- * Makes a function that finds the items with a barcode. If there are none, it finds the only barcode that starts or
- * ends with the scanned digits, because some scanners lose the first or last digit, and imports may leave two barcodes
- * or a word on one line. Call this once for each list, so that a scan is fast in a long one.
+ * Returns a function that finds the items with a barcode. If no item has it, the function looks for the only barcode
+ * that starts or ends with the scanned digits. Some scanners lose the first or last digit, and an import may store two
+ * barcodes, or a barcode and a word, as one. Call `indexBarcodes` once for each list, because that makes each scan
+ * fast.
  */
 export function indexBarcodes<Item>(
   items: readonly Item[],
@@ -43,8 +46,9 @@ export function indexBarcodes<Item>(
 }
 
 /**
- * Searches all barcodes as one text: that takes 0.1 ms for 10,000. An index of their parts would take far longer to
- * build.
+ * Returns a function that finds the only barcode with a part at its start or end. If none or several have it, the
+ * result is empty. The function searches all barcodes as one text, which takes 0.1 ms for 10,000 barcodes. An index of
+ * all parts would take far longer to build.
  */
 function indexParts(barcodes: readonly string[]): (part: string) => string {
   const all = `\0${barcodes.join('\0')}\0`;

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { groupDuplicateProducts, lostWithDuplicates, pickDuplicateToKeep } from './duplicates.ts';
 import { product } from './products.fixtures.ts';
 
-test('products with the same name form a group, the largest first', () => {
+test('products with the same name form a group, and the largest group comes first', () => {
   const names = [' Rice', 'Soap', 'rice', 'RICE ', 'Eggs', 'soap', 'Beans', 'beans', '', ' '];
   const groups = groupDuplicateProducts(names.map((name) => product(name)));
   expect(groups.map(({ label, products }) => [label, products.length])).toEqual([
@@ -14,19 +14,19 @@ test('products with the same name form a group, the largest first', () => {
 
 test.each([
   ['the most stock', { stock: 5 }, { stock: 7 }],
-  ['the longer life', { createdAt: '2026-02-01T00:00:00Z' }, { createdAt: '2026-01-01T00:00:00Z' }],
-  ['the lower number', { id: 8 }, { id: 7 }],
+  ['the earlier date', { createdAt: '2026-02-01T00:00:00Z' }, { createdAt: '2026-01-01T00:00:00Z' }],
+  ['the lower id', { id: 8 }, { id: 7 }],
 ])('of two duplicates the one with %s is kept', (_, other, kept) => {
   const copies = [other, kept].map((details) => product('Rice', { id: 1, ...details }));
   expect(pickDuplicateToKeep({ key: 'rice', label: 'Rice', products: copies })).toBe(copies[1]);
 });
 
 test.each([
-  ['an import that ran twice', [{ barcodes: ['4801234567890'] }], ''],
-  ['the same barcode in another list, without its zeros', [{ retailBarcodes: ['004801234567890'] }], ''],
-  ['goods', [{ stock: 15 }, { stock: -4 }, { stock: 0.5 }], 'Marker (15.5 pieces)'],
+  ['nothing, after an import that ran twice', [{ barcodes: ['4801234567890'] }], ''],
+  ['nothing, if the product that is kept has the same barcode', [{ retailBarcodes: ['004801234567890'] }], ''],
+  ['stock', [{ stock: 15 }, { stock: -4 }, { stock: 0.5 }], 'Marker (15.5 pieces)'],
   [
-    'goods and barcodes',
+    'stock and barcodes',
     [
       { stock: 1, barcodes: ['4809'] },
       { barcodes: ['4809'], wholesaleBarcodes: ['4810'] },

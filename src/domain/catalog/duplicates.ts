@@ -33,7 +33,7 @@ export function countKnownNames(rows: readonly ProductImportRow[], products: rea
   return [...names].filter((name) => known.has(name)).length;
 }
 
-/** The duplicate with the most stock, or the oldest if several have the same. */
+/** The duplicate with the most stock, or the oldest of several with the same stock. */
 export function pickDuplicateToKeep({ products }: DuplicateGroup): ProductRecord {
   const [first] = [...products].sort(
     (one, other) => other.stock - one.stock || madeAt(one) - madeAt(other) || one.id - other.id,
@@ -42,8 +42,8 @@ export function pickDuplicateToKeep({ products }: DuplicateGroup): ProductRecord
 }
 
 /**
- * "Marker (15 pieces and barcode 4809999999999)": what is lost if only one product of a group is kept. Empty for
- * nothing.
+ * "Marker (15 pieces and barcode 4809999999999)": what is lost if only one product of a group is kept. Empty if nothing
+ * is lost.
  */
 export function lostWithDuplicates({ label, products }: DuplicateGroup, kept: ProductRecord): string {
   const copies = products.filter((product) => product !== kept);

@@ -23,7 +23,7 @@ export const PRODUCT_CSV_COLUMNS = [
 type CsvColumn = (typeof PRODUCT_CSV_COLUMNS)[number];
 
 export interface ProductImportRow {
-  /** The line in the file, without empty ones. The header is line 1. */
+  /** The line number in the file. The header is line 1, and empty lines are skipped. */
   rowNum: number;
   data: Pick<
     ProductForm,

@@ -27,7 +27,7 @@ test.each([
   ['14800016000441', ['Fish Sauce']],
   ['sauce 0123', []],
   [' ', []],
-])('%j finds the prices of %j', (text, names) => {
+])('%j finds %j', (text, names) => {
   expect(lookUpProducts(products, text).map(({ name }) => name)).toEqual(names);
 });
 

@@ -23,7 +23,10 @@ export interface EmptiesOnHandGroup {
   items: { id: number; name: string; stock: number; costPrice: number; depositValue: number }[];
 }
 
-/** A product that would run out before the next delivery could arrive. */
+/**
+ * A product to order now: it would run out before the next delivery, or its stock is at the reorder point that somebody
+ * has set.
+ */
 export interface ReorderSuggestion {
   id: number;
   name: string;

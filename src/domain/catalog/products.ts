@@ -20,7 +20,9 @@ export interface ProductRecord {
   packsPerUnit: number;
   /** The average cost of a piece in stock. */
   costPrice: number;
-  /** The cost at the time when somebody last decided on the prices at a delivery. */
+  /**
+   * The cost of a piece for which the selling prices were last set or confirmed at a delivery. Null if it is unknown.
+   */
   pricedCost: number | null;
   /** The stock of all branches together, in pieces. It may have decimals or be negative. */
   stock: number;
@@ -31,8 +33,8 @@ export interface ProductRecord {
   /** The photo as a data URL. */
   imageUrl: string | null;
   /**
-   * Barcodes that sell at the current price mode of the cart. Those in the two lists below always sell retail or
-   * wholesale.
+   * Barcodes that sell the product in the price mode of the cart. `retailBarcodes` always sell it retail, and
+   * `wholesaleBarcodes` wholesale.
    */
   barcodes: string[];
   retailBarcodes: string[];
@@ -57,9 +59,9 @@ export interface ProductRecord {
   branchOverrides: ProductBranchOverride[];
 }
 
-/** The changes of the product list since an earlier answer. */
+/** The changes of the product list since an earlier request. */
 export interface ProductChanges {
-  /** Send this with the next request. */
+  /** Identifies the present state of the list. The next request sends it, and gets only later changes. */
   mark: string;
   /** New and changed products. */
   products: ProductRecord[];

@@ -31,7 +31,7 @@ export interface Promotion {
 
 /** A promotion as the form sends it. Fields that its kind does not use are absent. */
 export interface PromotionForm {
-  /** Identifies a new promotion, so that a retry does not add it twice. The screen makes it. */
+  /** Identifies a new promotion, so that a retry does not add it twice. The screen generates this id. */
   syncId?: string;
   productId: number;
   kind?: Promotion['kind'];
@@ -74,13 +74,16 @@ export function singleRulePrice(
   return Math.max(0, discountType === 'percent' ? price * (1 - discountValue / 100) : discountValue);
 }
 
-/** Finds the promotions of a product, fast however many the shop has. */
+/** The active promotions by product. A lookup is fast, however many promotions the shop has. */
 export interface PromotionIndex {
   /** The "single" promotions by `priceKey`, the one for the largest quantity first. */
   singles: Map<string, PriceRule[]>;
-  /** The bundles by `priceKey` with the sync id of each product, the oldest first. */
+  /**
+   * The bundles of each product by `priceKey`, the oldest first. These keys have the sync id of the product, not its
+   * id.
+   */
   bundles: Map<string, PriceRule[]>;
-  /** The least quantity for any promotion listed under a product, by `priceKey`. */
+  /** The least quantity that any promotion listed under a product needs, by `priceKey`. */
   leastQty: Map<string, number>;
 }
 

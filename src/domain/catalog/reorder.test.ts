@@ -16,16 +16,16 @@ const rice: StockAndSales = {
 
 test.each<[string, Partial<StockAndSales>, number | undefined, number | null]>([
   ['runs out before the next delivery', {}, 6, 5],
-  ['lasts just as long', { stock: 16 }, 1, 8],
-  ['lasts longer', { stock: 17 }, undefined, null],
+  ['lasts exactly for the lead time and the buffer', { stock: 16 }, 1, 8],
+  ['lasts longer than lead time and buffer', { stock: 17 }, undefined, null],
   ['does not sell', { sold: 0, stock: 0 }, undefined, null],
-  ['came back more than it was sold', { sold: -3, stock: 0 }, undefined, null],
+  ['was returned more often than sold', { sold: -3, stock: 0 }, undefined, null],
   ['is at its threshold, without sales', { sold: 0, reorderPoint: 10 }, 1, null],
   ['is above its threshold, though it sells', { stock: 11, reorderPoint: 10 }, undefined, null],
   ['is filled up to its target', { stock: 10, reorderTargetQty: 50 }, 40, 5],
   ['is at its target already', { stock: 10, reorderTargetQty: 10 }, undefined, null],
   ['is sold by weight', { stock: 15.5 }, 1, 7.8],
-])('what %s', (_, product, suggestedQty, daysOfStockLeft) => {
+])('the suggestion for a product that %s', (_, product, suggestedQty, daysOfStockLeft) => {
   const suggested = reorderSuggestions([{ ...rice, ...product }], 3);
   expect(suggested.map((each) => [each.suggestedQty, each.daysOfStockLeft])).toEqual(
     suggestedQty === undefined ? [] : [[suggestedQty, daysOfStockLeft]],

@@ -1,10 +1,10 @@
 import { withoutRoundingNoise } from '../numbers.ts';
 import type { ReorderSuggestion } from './productReports.ts';
 
-/** Sales of this many days tell how fast a product sells. */
+/** How fast a product sells is computed from the sales of this many days. */
 export const REORDER_VELOCITY_WINDOW_DAYS = 30;
 
-/** A product with the quantity sold in these days. */
+/** A product, with the quantity sold in the last `REORDER_VELOCITY_WINDOW_DAYS`. */
 export type StockAndSales = Pick<
   ReorderSuggestion,
   'id' | 'name' | 'stock' | 'costPrice' | 'supplierId' | 'supplierName' | 'reorderPoint' | 'reorderTargetQty'

@@ -47,7 +47,7 @@ export function stockSummaryCounts(products: readonly ProductRecord[], stockOf: 
   };
 }
 
-/** The number of rows that a summary shows. It only gives the number of the others. */
+/** A summary lists at most this many rows. It only gives the number of further ones. */
 const SHOWN = 8;
 
 export interface CategoryStockRow {
@@ -82,7 +82,10 @@ export interface AttentionItem {
   status: Exclude<StockState, 'healthy'>;
 }
 
-/** The products that are oversold, out of stock or low, in this order, and their total number. */
+/**
+ * The products that are oversold, out of stock or low, in this order. `top` has the first eight, and `total` is the
+ * number of all.
+ */
 export function productsNeedingAttention(
   products: readonly ProductRecord[],
   stockOf: StockOf,
@@ -102,7 +105,7 @@ export interface BranchStockCounts {
   out: number;
 }
 
-/** Summarises the stock of one branch. `shelves` has only products that the branch has ever had. */
+/** Summarises the stock of one branch. `shelves` has the stock of each product that the branch has ever had. */
 export function branchStockCounts(shelves: Iterable<number>): BranchStockCounts {
   const counts = { skusTracked: 0, unitsOnHand: 0, low: 0, out: 0 };
   for (const stock of shelves) {

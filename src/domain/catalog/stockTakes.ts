@@ -17,7 +17,7 @@ export interface StockTakeSession {
   counts: Record<string, StockTakeCount>;
   plannedItemCount: number;
   committedVarianceCount: number | null;
-  /** Losses and gains at cost, both as positive amounts added up. Decimal text. */
+  /** The value of all differences at cost. Losses and gains both raise it. Decimal text. */
   committedVarianceValue: string | null;
   startedBy: number | null;
   startedByName: string | null;
@@ -36,7 +36,8 @@ export interface StockTakeSession {
 export interface ListedStockTake extends Omit<StockTakeSession, 'counts'> {
   countedItems: number;
   /**
-   * Only for committed ones: products that must be counted again, because their stock was corrected after the count.
+   * The number of products that must be counted again, because their stock was corrected after the count. Only for
+   * committed stock takes.
    */
   toCountAgain: number;
 }
@@ -47,8 +48,8 @@ export interface StockTakeCount {
   countedBy: number | null;
   countedByName: string | null;
   /**
-   * Somebody has corrected the stock by hand after the count. Nobody can tell whether the count already includes that,
-   * so the count is ignored, and the product has to be counted again.
+   * Whether somebody has corrected the stock by hand after the count. Nobody can tell whether the count already
+   * includes the correction, so the count is ignored, and the product has to be counted again.
    */
   isCorrected?: true;
 }
@@ -81,13 +82,18 @@ export interface StockTakeForm {
 export interface StockTakeCountsForm {
   /** Quantities by product id. */
   counts: Record<string, number>;
-  /** How many milliseconds ago each was counted. Counts may wait for a connection while the shop goes on selling. */
+  /**
+   * How many milliseconds ago each product was counted. Counts may wait for a connection, and the shop sells meanwhile.
+   */
   countedAgo?: Record<string, number>;
   /** Products whose count was cleared. */
   removed?: number[];
 }
 
-/** Updates the counts of a session after a save, whose answer has only the saved ones. */
+/**
+ * Merges the counts that the server returned after a save into all counts of the session. The response has only the
+ * saved ones.
+ */
 export function applySavedCounts(
   counts: StockTakeSession['counts'],
   saved: StockTakeSession['counts'],
@@ -103,7 +109,7 @@ export interface StockTakeResult {
   adjustments: StockAdjustment[];
 }
 
-/** Counted less recorded stock. Negative if goods are missing. */
+/** The counted quantity less the recorded stock. Negative if goods are missing. */
 export const stockVariance = (product: FractionRule & { stock: string }, counted: number): number =>
   roundToStockStep(product, counted - numberOrZero(product.stock));
 

@@ -47,7 +47,7 @@ test.each<[string, number[], string[]]>([
   ['less of a weight', [350, 2.1, 10, 5, 0], ['0.2 Rice']],
   ['less on one line of a product, and as much more on the other', [350, 2.3, 5, 10, 0], []],
   ['nothing', [0, 0, 0, 0, 0], ['350 Sardines', '15 Soap', '2.3 Rice']],
-])('receiving %s shows what is missing', (_, arrived, expected) => {
+])('the goods missing after receiving %s', (_, arrived, expected) => {
   const items = [
     { productId: 1, productName: 'Sardines', qtyRequested: 350 },
     { productId: 2, productName: 'Rice', qtyRequested: 2.3 },

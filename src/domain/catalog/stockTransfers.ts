@@ -18,7 +18,7 @@ export interface StockTransfer {
   assignedDispatcherName: string | null;
   assignedReceiverId: number | null;
   assignedReceiverName: string | null;
-  /** Days, "2026-12-23". */
+  /** A day such as "2026-12-23", like `plannedReceiveDate`. */
   plannedTransferDate: string | null;
   plannedReceiveDate: string | null;
   assignedDispatcherContact: string | null;
@@ -132,7 +132,7 @@ export function formatTransferQty(item: StockTransferItem): string {
 export const transferTotalUnits = ({ items }: Pick<StockTransfer, 'items'>): number =>
   withoutRoundingNoise(sum(items, ({ qtyRequested }) => qtyRequested || 0));
 
-/** The requested items at cost. */
+/** The value of all requested pieces at cost. */
 export const transferTotalValue = ({ items }: Pick<StockTransfer, 'items'>): number =>
   sum(items, ({ qtyRequested, unitCost }) => (qtyRequested || 0) * (unitCost || 0));
 

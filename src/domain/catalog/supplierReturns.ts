@@ -59,9 +59,10 @@ export interface ClaimSettlementForm {
 }
 
 /**
- * Decides how the replacement moves: by weight if the returned goods did, even if the product is now sold in pieces.
+ * The stock rule for a replacement. Its quantity may have decimals if the product is sold by weight, or if the returned
+ * quantity had decimals.
  */
-export const replacementOf = (
+export const replacementStockRule = (
   { quantity }: Pick<SupplierReturn, 'quantity'>,
   product: FractionRule | undefined,
 ): FractionRule => ({
@@ -80,10 +81,10 @@ export interface BadOrderFormItem extends Pick<SupplierReturn, 'productName' | '
   notes?: string | null;
 }
 
-/** The supplier name for goods without a supplier. */
+/** Shown in place of a supplier name for goods without a supplier. */
 export const NO_SUPPLIER = '—';
 
-/** Groups claims by supplier, in their order. */
+/** Groups claims by supplier, in the order of the list. */
 export function badOrderFormGroups(claims: readonly SupplierReturn[]): BadOrderFormGroup[] {
   const groups = new Map<string, BadOrderFormItem[]>();
   const amount = (text: string | null) => (text === null ? null : Number(text));

@@ -3,7 +3,7 @@ import {
   CLAIM_TYPE_LABELS,
   type ClaimSettlement,
   type ClaimSettlementForm,
-  replacementOf,
+  replacementStockRule,
   type SupplierReturn,
 } from '../../../../domain/catalog/supplierReturns.ts';
 import { currencySymbol, formatMoney } from '../../../../domain/money.ts';
@@ -84,7 +84,7 @@ export function SettleClaimDialog({ claim, onClose }: { claim: SupplierReturn; o
             label="Quantity replaced"
             hint={`Will add +${replacedQty} back to product stock. Can differ from original ${quantity} if supplier honored only partially.`}
           >
-            <QuantityInput of={replacementOf(claim, product)} value={replacedQty} onChange={setReplacedQty} />
+            <QuantityInput of={replacementStockRule(claim, product)} value={replacedQty} onChange={setReplacedQty} />
           </Field>
         )}
         {action === 'refunded' && (
