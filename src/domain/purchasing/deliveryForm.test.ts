@@ -30,13 +30,18 @@ const order = (line: object, details: object = {}) =>
 test.each([
   ['goes up with the cost', { unitCost: 12 }, {}, 15.6],
   ['stays for the same cost', { unitCost: 10.004 }, {}, 13],
-  ['follows the piece of a case', { unitCost: 240, orderMode: 'wholesale', packsPerUnit: 24 }, { costPrice: 8 }, 16.25],
-  ['stays where nothing was known', {}, { costPrice: 0 }, 13],
+  [
+    'follows the cost of a piece in a case',
+    { unitCost: 240, orderMode: 'wholesale', packsPerUnit: 24 },
+    { costPrice: 8 },
+    16.25,
+  ],
+  ['stays if the old cost is unknown', {}, { costPrice: 0 }, 13],
 ])('the price %s', (_, line, product, price) => {
   expect(deliveryRows(order(line), products(product))[0]!.newPricePiece).toBe(price);
 });
 
-test('a product in two lines has one new price, wherever it is typed', () => {
+test('a product in two lines has one new price, whichever line it is typed in', () => {
   const piece = order({}).items[0]!;
   const box = { ...piece, unitCost: 264, orderMode: 'wholesale' as const, packsPerUnit: 24 };
   const both = { items: [piece, box], receivedItems: null };
@@ -49,7 +54,7 @@ test('a product in two lines has one new price, wherever it is typed', () => {
   ]);
 });
 
-test('a proposed price follows the typed cost down and back, until somebody types one', () => {
+test('a proposed price follows each change of the typed cost, until somebody types a price', () => {
   const known = products({ priceWholesale: 100 });
   const slip = order({ unitCost: 100 });
   let rows = deliveryRows(slip, known);
@@ -58,7 +63,7 @@ test('a proposed price follows the typed cost down and back, until somebody type
     return [rows[0]!.newPricePiece, rows[0]!.newPriceWholesale];
   };
   expect([rows[0]!.newPricePiece, rows[0]!.newPriceWholesale]).toEqual([130, 1000]);
-  // The price is typed key by key.
+  // Somebody types the cost 120 key by key.
   expect([1, 12, 120].map((unitCost) => prices({ unitCost }))).toEqual([
     [13, 100],
     [15.6, 120],
@@ -68,7 +73,7 @@ test('a proposed price follows the typed cost down and back, until somebody type
   expect(prices({ unitCost: 10 })).toEqual([14, 100]);
 });
 
-test('a further delivery is filled in with the rest, and proposes no new price', () => {
+test('the form for a second delivery has the missing quantity, and proposes no new price', () => {
   const before = { productId: 1, orderMode: 'retail', receivedQty: 4, receivedAt: '2026-12-24T00:28:00Z' };
   const [row] = deliveryRows(order({}, { receivedItems: [before] }), products({ costPrice: 11, pricePiece: 15.6 }));
   expect(row).toMatchObject({ orderedQty: 6, receivedQty: 2, newPricePiece: 15.6 });
@@ -100,9 +105,9 @@ test.each<[string, object, string | null, object | undefined]>([
   ['a few days earlier', {}, '2027-01-10', { isPast: false, canStay: false }],
   ['before today', { expiresAt: '2026-12-27T00:00:00.000Z' }, '2027-06-01', { isPast: true, canStay: false }],
   ['today', { expiresAt: '2026-12-28T00:00:00.000Z' }, '2027-06-01', { isPast: false, canStay: true }],
-  ['but are gone', { stock: 0 }, '2027-06-01', undefined],
-  ['and the new ones never', {}, null, { isPast: false, canStay: false }],
-])('old stock that expires %s', (_, details, expiresAt, expected) => {
+  ['soon, but is sold out', { stock: 0 }, '2027-06-01', undefined],
+  ['soon, while the new goods never do', {}, null, { isPast: false, canStay: false }],
+])('the question about old stock that expires %s', (_, details, expiresAt, expected) => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-28T20:00:00+08:00') });
   const known = products({ stock: 4, expiresAt: '2027-01-03T00:00:00.000Z', ...details });
   const row = { ...deliveryRows(order({}), known)[0]!, expiresAt };
@@ -132,7 +137,7 @@ test('only changed prices are sent', () => {
   expect(priceUpdates(typed, known)).toEqual([{ productId: 1, newPricePiece: 14 }]);
 });
 
-test('a price shows its markup, and whether it keeps the old one', () => {
+test('a price shows its markup, and whether the markup is kept', () => {
   const product = products({}).get(1);
   expect([markupText(15.6, 12), markupText(9, 12), markupText(5, 0)]).toEqual(['+30% markup', '-25% markup', '']);
   expect([priceState(15.6, 13, product, 12), priceState(13, 13, product, 12), priceState(13, 13, product, 10)]).toEqual(

@@ -19,7 +19,7 @@ import { costToPrice, proposedPrice } from './sellingPrices.ts';
 export interface DeliveryRow extends ReceivedItem {
   newPricePiece: number;
   newPriceWholesale: number;
-  /** The new prices that somebody has typed. The others are proposed. */
+  /** The new prices that somebody has typed. A price that is missing here is a proposal. */
   typedPrices?: Partial<Pick<DeliveryRow, 'newPricePiece' | 'newPriceWholesale'>>;
   emptiesReturned: number;
   isContainerDeposit: boolean;
@@ -31,7 +31,7 @@ type Order = Pick<PurchaseOrder, 'items' | 'receivedItems'>;
 
 /**
  * The rows of the form for receiving. Each ordered line is filled in with the missing quantity. Received goods without
- * an ordered line have a row, too. If one has the same product as an ordered line, that line begins with 0, because its
+ * an ordered line have a row, too. If an ordered line has the same product as such goods, it starts with 0, because its
  * goods have most likely been received in another unit.
  */
 export function deliveryRows(order: Order, products: Products): DeliveryRow[] {
@@ -55,8 +55,8 @@ export function deliveryRows(order: Order, products: Products): DeliveryRow[] {
 
 /**
  * Fills in the new selling prices. If the cost has risen, the proposed price keeps the markup, until somebody types
- * another. A product in several rows has one price, for the dearest row. Nothing is proposed for products of an earlier
- * delivery of this order, because somebody has already decided on their prices.
+ * another price. A product in several rows has one price, computed from the row with the highest cost. Nothing is
+ * proposed for products of an earlier delivery of this order, because somebody has already decided on their prices.
  */
 function withPrices({ items, receivedItems }: Order, products: Products, rows: readonly DeliveryRow[]): DeliveryRow[] {
   const isPriced = new Set(
@@ -94,8 +94,8 @@ export function changeDeliveryRow(
 }
 
 /**
- * Sets the received quantity of a row. A negative one takes goods out again, at the price at which they were received.
- * When the quantity becomes positive again, the row gets the ordered price.
+ * Sets the received quantity of a row. A negative quantity takes goods out again, at the price at which they were
+ * received. When the quantity becomes positive again, the row gets the ordered price.
  */
 export function setReceivedQuantity(
   row: DeliveryRow,
@@ -114,14 +114,14 @@ function expiryOf(shelfLifeDays: number): string | null {
 }
 
 /**
- * The form asks about the old goods if the new ones expire more than this many days later. Fewer are usual, for example
- * with daily bread.
+ * The form asks about the old goods if the new ones expire more than this many days later. A smaller difference is
+ * usual, for example with daily bread.
  */
 const SOON_AFTER = 7;
 
 /**
- * The expiry date of the old stock, if the new goods have another one. A product has only one date. With a much later
- * one nobody would be warned about the old stock, so the form offers to keep the old date (`canStay`).
+ * The expiry date of the old stock, if the new goods have another one. A product has only one expiry date. If the new
+ * date is much later, nobody would be warned about the old stock, so the form offers to keep the old date (`canStay`).
  */
 export function oldExpiry(
   { receivedQty, expiresAt }: DeliveryRow,
@@ -145,8 +145,8 @@ export function receivedLines({ items }: Order, rows: readonly DeliveryRow[], pr
 }
 
 /**
- * The cost of a delivery, goods and deposits apart. Returned empties lower the deposit. If it is negative, the supplier
- * owes the shop.
+ * The cost of a delivery, goods and deposits apart. Returned empties lower the deposit. A negative deposit is owed by
+ * the supplier.
  */
 export function deliveryTotals(rows: readonly DeliveryRow[]): { goods: number; deposit: number } {
   return {

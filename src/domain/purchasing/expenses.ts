@@ -13,8 +13,8 @@ export const isFiltered = ({ search, category, status }: ExpenseFilter): boolean
   search.trim() !== '' || category !== '' || status !== 'all';
 
 /**
- * The expenses that match a filter. Those of purchase orders are left out, because they are listed there and would
- * count twice.
+ * The expenses that match a filter. Expenses that paid for a purchase order are left out, because they would be counted
+ * twice: as an expense and as an order.
  */
 export function listedExpenses(
   expenses: readonly RegisterExpenseRow[],

@@ -21,7 +21,7 @@ test('an order is sent without empty fields, its lines sorted by name', () => {
   expect(purchaseOrderFormToPayload({ ...BLANK_ORDER, paymentSplits })).not.toHaveProperty('paymentStatus');
 });
 
-test('a day is sent as the instant that was read', () => {
+test('an unchanged order date is sent as it was stored', () => {
   const orderDate = '2026-03-05T00:00:00.000Z';
   const order = { ...BLANK_ORDER, orderDate, expectedDeliveryDate: null } as unknown as PurchaseOrder;
   expect(purchaseOrderFormToPayload(purchaseOrderToForm(order))).toMatchObject({ orderDate });
@@ -41,9 +41,9 @@ test('a product that is added again stays one line', () => {
 });
 
 test.each([
-  ['the known cost', 12, 288, 12],
-  ['a typed one', 300, 300, 300],
-])('%s of a line by the case and back', (_, unitCost, byCase, byPiece) => {
+  ['the known cost is converted', 12, 288, 12],
+  ['a typed cost stays', 300, 300, 300],
+])('%s if a line is switched to cases and back', (_, unitCost, byCase, byPiece) => {
   const [line] = addProducts([], [soap]);
   const wholesale = withOrderMode({ ...line!, unitCost }, soap, 'wholesale');
   expect([wholesale.unitCost, withOrderMode(wholesale, soap, 'retail').unitCost]).toEqual([byCase, byPiece]);

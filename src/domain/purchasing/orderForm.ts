@@ -14,10 +14,10 @@ export interface OrderDraft
     | 'extraChargesPropagateToCost'
   > {
   supplierContact: string;
-  /** Days, "2026-12-23". */
+  /** A day such as "2026-12-23", like `expectedDeliveryDate`. */
   orderDate: string;
   expectedDeliveryDate: string;
-  /** If there are any, `paymentStatus`, `paymentType` and `paymentReference` are ignored. */
+  /** If there are payment splits, `paymentStatus`, `paymentType` and `paymentReference` are ignored. */
   paymentSplits: PaymentSplit[];
   paymentType: string;
   paymentReference: string;

@@ -18,7 +18,7 @@ const lineOf = (product: ProductRecord, quantity: number): PurchaseOrderItem => 
   ...packing(product),
 });
 
-/** Adds one of each product: to its line, or as a new line. */
+/** Adds one of each product. If a product already has a line, the quantity of that line rises by 1. */
 export function addProducts(items: Items, products: readonly ProductRecord[]): PurchaseOrderItem[] {
   const lines = [...items];
   for (const product of products) {

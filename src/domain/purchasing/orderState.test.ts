@@ -16,14 +16,14 @@ const order = (details: object): ListedOrder =>
 const submitted = { pendingReceiveItems: [{}] };
 
 test.each([
-  ['a submitted delivery', submitted, 0],
-  ['nothing paid', {}, 1],
-  ['a part paid', { amountPaid: 999.99 }, 2],
-  ['nothing to pay', { totalCost: 0 }, 3],
-  ['all paid, whatever was submitted', { amountPaid: 999.996, ...submitted }, 4],
-  ['one that is marked as paid', { paymentStatus: 'paid' }, 4],
-  ['a cancelled order', { status: 'cancelled', amountPaid: 1000 }, 5],
-])('%s has its rank', (_, details, rank) => {
+  ['an order with a submitted delivery', 0, submitted],
+  ['an unpaid order', 1, {}],
+  ['a partly paid order', 2, { amountPaid: 999.99 }],
+  ['an order that costs nothing', 3, { totalCost: 0 }],
+  ['a paid order, even with a submitted delivery', 4, { amountPaid: 999.996, ...submitted }],
+  ['an order that is marked as paid', 4, { paymentStatus: 'paid' }],
+  ['a cancelled order', 5, { status: 'cancelled', amountPaid: 1000 }],
+])('%s has the urgency %d', (_, rank, details) => {
   expect(poUrgencyRank(order(details))).toBe(rank);
 });
 

@@ -9,8 +9,8 @@ type State = Paid & Pick<PurchaseOrder, 'status' | 'pendingReceiveItems'>;
 export const remainingOf = ({ totalCost, amountPaid }: Owed): number => Math.max(0, totalCost - amountPaid);
 
 /**
- * The amount left to pay. Payments of cashiers that wait for approval count, because the supplier already has the
- * money.
+ * The amount left to pay. Payments of cashiers that wait for approval are already deducted, because the supplier has
+ * the money.
  */
 export const payableOf = (order: Owed): number => Math.max(0, remainingOf(order) - (order.amountToApprove ?? 0));
 
@@ -32,14 +32,16 @@ export const isMarkedPaid = ({ paymentStatus, amountPaid, amountToApprove }: Omi
   paymentStatus === 'paid' && amountPaid <= 0 && !amountToApprove;
 
 /**
- * Whether a person may choose this payment status. "Paid" needs `maySettle`; other people record payments with "Pay".
+ * Whether a person may choose this payment status. Only people who `maySettle` orders can choose "Paid". Others record
+ * payments with "Pay".
  */
 export const mayChooseStatus = (paymentStatus: PurchaseOrder['paymentStatus'], maySettle: boolean): boolean =>
   maySettle || paymentStatus !== 'paid';
 
 /**
  * The reason why somebody can't change the payment notes of an order. People who `maySettle` orders can mark it as not
- * paid first. Others can't change its payment splits either, because these could make a smaller order count as paid.
+ * paid first. Others can't change the notes of an order with payment splits either: if its total has become smaller,
+ * the splits could now cover it and mark it as paid.
  */
 export function paymentNoteObstacle(
   {
@@ -108,7 +110,7 @@ export const needsApproval = (order: Pick<ListedOrder, 'pendingReceiveItems' | '
 export const isRejected = (order: Pick<PurchaseOrder, 'pendingReceiveItems' | 'pendingReceiveNotes'>): boolean =>
   !isAwaitingApproval(order) && !!order.pendingReceiveNotes?.startsWith('REJECTED');
 
-/** Sorts orders by urgency. 0 comes first; from 4 on, there is nothing left to pay. */
+/** The urgency of an order. Lists start with rank 0. From rank 4 on, nothing is left to pay. */
 export function poUrgencyRank(order: State): 0 | 1 | 2 | 3 | 4 | 5 {
   if (order.status === 'cancelled') return 5;
   if (isFullyPaid(order) || isMarkedPaid(order)) return 4;
@@ -119,7 +121,7 @@ export function poUrgencyRank(order: State): 0 | 1 | 2 | 3 | 4 | 5 {
 
 export const isStillToPay = (order: State): boolean => poUrgencyRank(order) < 4;
 
-/** The queues of the orders page. Orders are sorted into them by the state of their goods. */
+/** The queues of the orders page, with their labels. `isInQueue` decides which orders each queue shows. */
 export const ORDER_QUEUES = {
   attention: 'Needs Attention',
   approval: 'For Approval',
@@ -160,7 +162,7 @@ export interface OrderFilter {
 
 export type OrderSort = 'urgency' | 'newest' | 'oldest' | 'amount_desc';
 
-/** The orders that match a filter, sorted. Equal ones keep their order in the list, the oldest first. */
+/** The orders that match a filter, sorted. Orders that compare as equal stay in the order of the list. */
 export function shownOrders(
   orders: readonly ListedOrder[],
   { queue, supplier, paymentStatus, sort }: OrderFilter,

@@ -7,9 +7,9 @@ const lines = (...list: [unknown, unknown][]) =>
 
 test.each([
   ['a percentage', [[10, 50]], 10, 'percent', 0, { discount: 50, total: 450 }],
-  ['an amount, at most the goods', [[1, 30]], 40, 'amount', 5, { discount: 30, total: 5 }],
-  ['more than everything', [[1, 100]], 120, 'percent', 40, { discount: 120, total: 20 }],
-  ['less than nothing', [[1, 100]], -5, 'amount', 0, { discount: 0, total: 100 }],
+  ['an amount, but never more than the goods cost', [[1, 30]], 40, 'amount', 5, { discount: 30, total: 5 }],
+  ['a percentage above 100', [[1, 100]], 120, 'percent', 40, { discount: 120, total: 20 }],
+  ['nothing, for a negative discount', [[1, 100]], -5, 'amount', 0, { discount: 0, total: 100 }],
   [
     'nothing, for lines that are no numbers',
     [
@@ -41,7 +41,10 @@ test.each([
   [30, 5, 200, 20, 40, 5.5],
   [0, 7, 200, 20, 40, 7],
   [1, 5, 5, 20, 0, 0],
-])('%d at %d, of %d less %d and %d on top, cost %d each', (quantity, unitCost, subtotal, discount, charges, cost) => {
-  const [line] = lines([quantity, unitCost]);
-  expect(landedUnitCost(line!, subtotal, discount, charges)).toBe(cost);
-});
+])(
+  '%d pieces at ₱%d, in an order of ₱%d with ₱%d discount and ₱%d charges, cost ₱%d each',
+  (quantity, unitCost, subtotal, discount, charges, cost) => {
+    const [line] = lines([quantity, unitCost]);
+    expect(landedUnitCost(line!, subtotal, discount, charges)).toBe(cost);
+  },
+);

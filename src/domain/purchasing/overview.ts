@@ -14,7 +14,7 @@ export function ordersCreatedIn(orders: readonly ListedOrder[], { from, to }: Da
   });
 }
 
-/** Whether an order still has to be paid. Cancelled ones do not. */
+/** Whether an order still has to be paid. Cancelled orders do not. */
 export const isUnpaid = ({ status, paymentStatus }: Pick<ListedOrder, 'status' | 'paymentStatus'>): boolean =>
   status !== 'cancelled' && paymentStatus !== 'paid';
 

@@ -22,13 +22,16 @@ export interface PurchaseOrderPayment {
 }
 
 export interface ListedPayment extends PurchaseOrderPayment {
-  /** Whether the register that paid is still open. Then the money of a rejected payment must go back into it. */
+  /**
+   * Whether the register that paid is still open. If so, the money of a rejected payment must go back into this
+   * register.
+   */
   isFromOpenRegister: boolean;
 }
 
 /**
- * Whether a payment came from a drawer that is closed now. Voiding it changes no open drawer, and paying again from
- * today's drawer would make that one wrong.
+ * Whether a payment came from a drawer that is closed now. Voiding such a payment changes no open drawer. A corrected
+ * payment must come from the store fund, because the money did not leave today's drawer.
  */
 export const isFromClosedDrawer = ({ method, adjustmentLinkId, isFromOpenRegister }: ListedPayment): boolean =>
   method === 'cash' && adjustmentLinkId !== null && !isFromOpenRegister;
@@ -37,7 +40,7 @@ export const isFromClosedDrawer = ({ method, adjustmentLinkId, isFromOpenRegiste
 export type PaymentSource = 'cash' | 'ewallet' | 'fund';
 
 export interface PaymentForm {
-  /** Identifies the payment, so that a retry records it once. The screen makes it. */
+  /** Identifies the payment, so that a retry records it once. The screen generates this id. */
   syncId?: string;
   amount: number;
   method: PaymentSource;
@@ -74,6 +77,7 @@ export function nextPaymentStatus(total: number, paid: number): 'not_paid' | 'pa
   return isCovered(total, paid) ? 'paid' : 'partial';
 }
 
+/** Whether a payment is part of the paid amount of its order: it is approved and not deleted. */
 export function paymentCounts({
   status,
   deletedAt,

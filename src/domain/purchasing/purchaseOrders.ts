@@ -96,7 +96,7 @@ export interface PurchaseOrderForm
         | 'extraChargesPropagateToCost'
       >
     > {
-  /** Identifies a new order, so that a retry does not add it twice. The screen makes it. */
+  /** Identifies a new order, so that a retry does not add it twice. The screen generates this id. */
   syncId?: string;
 }
 
@@ -113,7 +113,7 @@ export interface PayableExpenseForm {
 
 /** The request that turns an expense of a register into an order. `fundId` and `expenseTime` identify the expense. */
 export interface ConversionForm extends Omit<PurchaseOrderForm, 'branchId' | 'syncId'> {
-  /** The idempotency key, so that a retry converts the expense once. The screen makes it. */
+  /** The idempotency key, so that a retry converts the expense once. The screen generates the key. */
   requestId?: string;
   fundId: number;
   expenseTime: string;
@@ -170,13 +170,13 @@ export interface ReceivedItem extends Omit<PurchaseOrderItem, 'quantity'> {
   receivedAt?: string;
   /** The person who received the goods. */
   receivedByName?: string;
-  /** Whether the product was deleted before. Such goods were not added to stock. */
+  /** Whether the product was deleted before the delivery. Such goods were not added to stock. */
   isDeleted?: boolean;
 }
 
 /** A payment to a supplier from the register. The goods are entered later. */
 export interface PurchaseDraftForm {
-  /** Identifies the draft, so that a retry does not add it twice. The screen makes it. */
+  /** Identifies the draft, so that a retry does not add it twice. The screen generates this id. */
   syncId?: string;
   amount: number;
   supplier: string;

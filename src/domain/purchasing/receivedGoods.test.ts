@@ -56,16 +56,16 @@ test('received goods without an ordered line are listed at the end', () => {
 const wrong = came('1', 50, { unitCost: 4 });
 const right = came('2', 30, { unitCost: 40 });
 test.each([
-  ['as in the delivery that brought as many', [wrong, right], 50, 4],
-  ['as in the latest that is still here', [right, wrong, came('3', -50, { unitCost: 4 })], 10, 40],
+  ['what they cost in the delivery with the same quantity', [wrong, right], 50, 4],
+  ['what they cost in the latest delivery that is still here', [right, wrong, came('3', -50, { unitCost: 4 })], 10, 40],
   [
-    'as what the others left',
+    'what the goods left by an earlier correction cost',
     [came('1', 8, { unitCost: 10 }), came('2', 1, { unitCost: 100 }), came('3', -6, { unitCost: 25 })],
     1,
     10,
   ],
-  ['as all of it together', [wrong, right], 80, 17.5],
-  ['nothing that is known where nothing is here', [wrong, came('3', -50, { unitCost: 4 })], 5, undefined],
+  ['the average, if all goods are taken out', [wrong, right], 80, 17.5],
+  ['an unknown amount, if no goods are here', [wrong, came('3', -50, { unitCost: 4 })], 5, undefined],
 ])('goods that are taken out again cost %s', (_, arrivals, quantity, cost) => {
   expect(costWhenReceived(arrivals, quantity)).toBe(cost);
 });

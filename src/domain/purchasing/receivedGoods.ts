@@ -20,7 +20,7 @@ export const receivedTotal = (order: Goods & Form): number => totalOf(worthOf(or
 
 const isOver = ({ status }: Pick<Order, 'status'>) => status === 'received' || status === 'cancelled';
 
-/** Whether the order costs what was received: it is closed, or nothing that was ordered is missing. */
+/** Whether the cost of an order is that of its received goods, because the order is closed or nothing is missing. */
 export function isCostFinal(order: Goods & Pick<Order, 'status'>): boolean {
   return !!order.receivedItems && (isOver(order) || isFullyReceived(order));
 }
@@ -150,8 +150,8 @@ export function receivedTooMany(order: Goods): { name: string; came: number; ord
 }
 
 /**
- * Whether an order was marked as received by mistake: that was this month, and none of its goods are here any more.
- * Then it may lose its date, because the Purchase Book of this month was not handed in yet.
+ * Whether an order was marked as received by mistake: it was received this month, and none of its goods are here any
+ * more. Such an order may lose its `receivedAt`, because the Purchase Book of this month was not handed in yet.
  */
 export const isReceivedByMistake = (order: Goods & { receivedAt: Date | string | null }): boolean =>
   !!order.receivedAt && isThisMonth(order.receivedAt) && !isAnyLeft(order);
@@ -179,8 +179,8 @@ export function owedForGoods(order: PaidOrder): number {
 }
 
 /**
- * The reason why only an admin can cancel an order; undefined if others can, too. Its received goods and their cost
- * would disappear from the books.
+ * The reason why only an admin can cancel an order; undefined if others can, too. Cancelling it would remove its
+ * received goods and their cost from the books.
  */
 export function cancelObstacle(order: PaidOrder): string | undefined {
   const owed = owedForGoods(order);
@@ -201,8 +201,8 @@ const groupByLine = (order: Goods): Map<PurchaseOrderItem | undefined, ReceivedI
 };
 
 /**
- * Finds the ordered line of each received one. Lines with the same product are matched in order, anew for each
- * delivery.
+ * Finds the ordered line of each received one. Each delivery is matched by itself. If several lines have the same
+ * product, they are matched in order.
  */
 export function orderedLineOfEach({ items, receivedItems }: Goods): Map<ReceivedItem, PurchaseOrderItem | undefined> {
   const deliveries = [...groupedBy(receivedItems ?? [], ({ receivedAt }) => receivedAt).values()];
@@ -237,9 +237,9 @@ export function pricedDelivery(order: Goods, lines: readonly ReceivedItem[]): Re
 }
 
 /**
- * The cost of a unit when a quantity is taken out again: that of the delivery with the same quantity, else of the
- * latest ones. If all goods are taken out, it is the average, so that nothing is left to pay. Undefined if no goods are
- * here.
+ * The cost of a unit when a quantity is taken out again. It is the cost in the delivery with the same quantity, or else
+ * in the latest deliveries. If all goods are taken out, it is their average cost, so that nothing is left to pay.
+ * Undefined if no goods are here.
  */
 export function costWhenReceived(arrivals: readonly ReceivedItem[], quantity: number): number | undefined {
   if (quantity === receivedQuantity(arrivals)) return averageCost(arrivals);

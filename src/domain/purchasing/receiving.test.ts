@@ -9,12 +9,12 @@ const got = (orderMode?: string, receivedQty = 1) => ({ productId: 1, orderMode,
 
 test.each([
   ['by their unit', [piece, box], [got('wholesale'), got('retail')], [1, 0]],
-  ['to the only line, where they name no unit', [box], [got()], [0]],
-  ['to the pieces, where they could be either', [box, piece], [got()], [1]],
-  ['to nothing that was ordered in another unit', [box], [got('retail')], [-1]],
-  ['in their order to lines that are alike', [piece, free], [got('retail'), got('retail')], [0, 1]],
-  ['to one line, as two batches', [piece], [got('retail'), got('retail')], [0, 0]],
-])('received goods belong %s', (_, items, received, expected) => {
+  ['with the only line of the product, if they have no unit', [box], [got()], [0]],
+  ['with the line in pieces, if they have no unit', [box, piece], [got()], [1]],
+  ['with no line that was ordered in another unit', [box], [got('retail')], [-1]],
+  ['in order, if several lines have the same product and unit', [piece, free], [got('retail'), got('retail')], [0, 1]],
+  ['with one line, if it came in two batches', [piece], [got('retail'), got('retail')], [0, 0]],
+])('received goods are matched %s', (_, items, received, expected) => {
   expect(orderedLines(items, received).map((line) => items.indexOf(line!))).toEqual(expected);
 });
 

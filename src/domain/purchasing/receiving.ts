@@ -4,11 +4,11 @@ import type { PurchaseOrderItem, ReceivedItem } from './purchaseOrders.ts';
 
 /** The request that records a delivery. */
 export interface ReceiveForm {
-  /** The idempotency key, so that a retry records the delivery once. The screen makes it. */
+  /** The idempotency key, so that a retry records the delivery once. The screen generates the key. */
   requestId?: string;
   /**
-   * How many received lines the form knew of. If there are more by now, somebody else may have recorded the same
-   * delivery.
+   * How many received lines the order had when the form was opened. If it has more by now, somebody else may have
+   * recorded the same delivery.
    */
   knownArrivals?: number;
   receivedItems: ReceivedItem[];
@@ -62,7 +62,7 @@ export function orderedLines(
   });
 }
 
-/** Fills in the unit and cost of received lines. Missing ones are taken from the ordered line. */
+/** Fills in the unit and cost of received lines. If a received line has none, they are taken from its ordered line. */
 export function withUnitsAndCosts(items: Items, received: readonly ReceivedItem[]): ReceivedItem[] {
   const ordered = orderedLines(items, received);
   return received.map((line, at) => {

@@ -17,18 +17,18 @@ export interface RecurringBill {
   notes: string | null;
   /** The number of due months without an expense, at most 12. */
   duePeriodsCount: number;
-  /** The due date of the first of these months. */
+  /** The due date of the first due month without an expense. */
   nextDueDate: string | null;
 }
 
 export interface RecurringBillForm extends Pick<RecurringBill, 'name' | 'category' | 'amount' | 'dayOfMonth'> {
-  /** Identifies the bill, so that a retry does not add it twice. The screen makes it. */
+  /** Identifies the bill, so that a retry does not add it twice. The screen generates this id. */
   syncId?: string;
   branchId?: number | null;
   notes?: string | null;
 }
 
-/** A bill has at most this many due months. Older ones are dropped. */
+/** A bill has at most this many due months. Older months are never billed. */
 const MAX_CATCHUP_PERIODS = 12;
 
 /** "2026-12" for December, month 11. */

@@ -1,8 +1,8 @@
 import type { ProductRecord } from '../catalog/products.ts';
 
-// These functions decide when a delivery asks for new selling prices. They don't compare with the average cost alone,
-// because it follows the supplier's price slowly, and a standing discount keeps it below. Each delivery would then
-// propose to raise the prices once more.
+// These functions decide when a delivery asks for new selling prices. They don't compare the new cost with the average
+// cost alone. The average follows the supplier's price slowly, and stays below it if the supplier always gives a
+// discount. Each delivery would then propose to raise the prices again.
 
 type Costs = Pick<ProductRecord, 'costPrice' | 'pricedCost'>;
 
