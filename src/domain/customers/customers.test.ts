@@ -5,7 +5,7 @@ import { customerDueStatus } from './customers.ts';
 test.each([
   ['2026-12-23T23:59', 'ok'],
   ['2026-12-24T00:01', 'near'],
-  // A promise is kept until the end of its day.
+  // A debt is not overdue before the end of its due date.
   ['2026-12-27T23:59', 'near'],
   ['2026-12-28T00:01', 'overdue'],
 ])('at %s a debt that is due on the 27th is %s', (now, status) => {

@@ -11,7 +11,7 @@ export interface Customer {
   email: string | null;
   address: string | null;
   notes: string | null;
-  /** Above this debt the till asks before it sells on credit. Null for no limit. */
+  /** If a sale on credit raises the debt above this amount, the till asks first. Null for no limit. */
   creditLimit: number | null;
   active: boolean;
   /** What the customer owes. Negative if they paid too much. */
@@ -29,7 +29,7 @@ export interface Customer {
 }
 
 export interface CustomerForm {
-  /** Identifies a new customer, so that a retry does not add them twice. The screen makes it. */
+  /** Identifies a new customer, so that a retry does not add them twice. The screen generates this id. */
   syncId?: string;
   name: string;
   phone: string;
@@ -70,7 +70,7 @@ export interface CustomerStatementEntry extends CustomerLedgerEntry {
 
 /** A payment of debt. The cashier who takes the money signs with their own password. */
 export interface CustomerPaymentForm {
-  /** Identifies the payment, so that a retry records it once. The screen makes it. */
+  /** Identifies the payment, so that a retry records it once. The screen generates this id. */
   syncId?: string;
   amount: number;
   paymentMethod: 'cash' | 'ewallet';
@@ -84,8 +84,8 @@ export interface CustomerPaymentForm {
 }
 
 /**
- * Rounds the sum of a ledger to a balance in whole centavos. A remainder of half a centavo is 0, because a sale can
- * leave it after the customer has paid the balance shown.
+ * Rounds the sum of a ledger to a balance in whole centavos. Half a centavo or less becomes 0, because that much may be
+ * left of a sale after the customer has paid the balance on the screen.
  */
 export const balanceOf = (sum: number): number => (Math.abs(sum) < 0.00501 ? 0 : toCentavos(sum) / 100);
 
@@ -137,4 +137,5 @@ export function openPurchases<E extends Entry>(entries: readonly E[]): E[] {
 export const totalReceivables = (customers: readonly Pick<Customer, 'balance'>[]): number =>
   customers.reduce((sum, { balance }) => sum + Math.max(0, balance), 0);
 
-export const isBirthday = (text: string): boolean => /^(0[1-9]|1[0-2])-(0[1-9]|[12]\d|3[01])$/.test(text);
+/** Whether a text is a day of the year such as "12-23". */
+export const isDayOfYear = (text: string): boolean => /^(0[1-9]|1[0-2])-(0[1-9]|[12]\d|3[01])$/.test(text);

@@ -51,7 +51,11 @@ test.each([
     { depositPriceWholesale: 60, packsPerUnit: 1 },
     { depositUnitRate: 60, depositMissingUnitRate: undefined },
   ],
-  ['no deposit', { depositPriceWholesale: 0 }, { depositUnitRate: undefined, depositMissingUnitRate: undefined }],
+  [
+    'a product without a deposit',
+    { depositPriceWholesale: 0 },
+    { depositUnitRate: undefined, depositMissingUnitRate: undefined },
+  ],
 ])('the deposit of %s', (_, prices, expected) => {
   const { depositUnitRate, depositMissingUnitRate } = addToCart([], product(prices), 'wholesale')[0]!;
   expect({ depositUnitRate, depositMissingUnitRate }).toEqual(expected);
@@ -59,25 +63,25 @@ test.each([
 
 describe('quantities', () => {
   test.each([
-    ['half cases', { allowHalfPack: true }, 'wholesale', '1.2', 1.5],
-    ['quarter cases', { allowQuarterPack: true }, 'wholesale', '1.1', 1.25],
-    ['pieces of a product with half cases', { allowHalfPack: true }, 'piece', '1.2', 2],
-    ['whole ones', {}, 'wholesale', '2.3', 3],
-    ['by weight', { allowFraction: true }, 'piece', '0.3337', 0.334],
-    ['nothing yet', { allowFraction: true }, 'piece', '0.', 7],
-    ['no number', {}, 'piece', '', 7],
-  ] as const)('typed for %s', (_, rest, priceType, typed, expected) => {
+    ['is rounded up to half a case', { allowHalfPack: true }, 'wholesale', '1.2', 1.5],
+    ['is rounded up to a quarter of a case', { allowQuarterPack: true }, 'wholesale', '1.1', 1.25],
+    ['is rounded up to whole pieces, even if half cases are sold', { allowHalfPack: true }, 'piece', '1.2', 2],
+    ['is rounded up to whole cases', {}, 'wholesale', '2.3', 3],
+    ['by weight is rounded to three decimals', { allowFraction: true }, 'piece', '0.3337', 0.334],
+    ['of 0 is ignored', { allowFraction: true }, 'piece', '0.', 7],
+    ['that is empty is ignored', {}, 'piece', '', 7],
+  ] as const)('a typed quantity %s', (_, rest, priceType, typed, expected) => {
     const cart = addToCart([], product(rest), priceType, 3);
     expect(quantities(setLineQuantity(cart, `42-${priceType}`, typed, 7))).toEqual([expected]);
   });
 
-  test('one more pack comes on top of those in the cart, with its own rounding', () => {
+  test('a typed quantity can be added to the one in the cart, and is rounded first', () => {
     const cart = addToCart([], product({ allowHalfPack: true }), 'wholesale', 3);
     const more = ['1.2', '0.'].map((typed) => setLineQuantity(cart, '42-wholesale', typed, 1, 1.5));
     expect(more.map(quantities)).toEqual([[3], [2.5]]);
   });
 
-  test('a line by weight ends at nothing, not at a crumb of it', () => {
+  test('a line by weight is removed at 0, without a rounding remainder', () => {
     let cart = addToCart([], product({ allowFraction: true }), 'piece', 0.3);
     for (const left of [[0.2], [0.1], []]) {
       cart = changeLineQuantity(cart, '42-piece', -0.1);
@@ -85,7 +89,7 @@ describe('quantities', () => {
     }
   });
 
-  test('a line stays for its empties, and never sells less than nothing', () => {
+  test('a line with returned empties stays, and its quantity is never below 0', () => {
     let cart = addToCart([], product({ depositPricePiece: 2 }), 'piece');
     cart = changeEmptiesReturned(cart, '42-piece', 3);
     cart = changeLineQuantity(cart, '42-piece', -1);
@@ -100,7 +104,7 @@ describe('quantities', () => {
     ['12*', 12, ''],
     ['3 *x', 1, '3 *x'],
     ['.5*x', 1, '.5*x'],
-  ])('in front of a search: %s', (text, qty, term) => {
+  ])('"%s" is read as the quantity %d and the search text "%s"', (text, qty, term) => {
     expect(parseQuantityPrefix(text)).toEqual({ qty, term });
   });
 });

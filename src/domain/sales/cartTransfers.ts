@@ -25,6 +25,6 @@ export type CartTransferForm = Pick<
   CartTransfer,
   'sourceDeviceId' | 'sourceDeviceName' | 'targetDeviceId' | 'items' | 'discountPct' | 'note'
 > & {
-  /** Identifies the cart, so that a retry does not send it twice. The sender makes it. */
+  /** Identifies the cart, so that a retry does not send it twice. The sending till generates this id. */
   syncId?: string;
 };

@@ -28,7 +28,10 @@ export type DisplayMessage =
     }
   /** The register is being closed, or the close was cancelled and the till sells again. */
   | { type: 'register-closing' | 'register-closing-cancelled' }
-  /** The display asks for the current state, because it may have missed messages. */
+  /**
+   * "request-state" asks the till for its current state, because the display may have missed messages. The display
+   * answers a "ping" with a "pong".
+   */
   | { type: 'request-state' | 'ping' | 'pong' };
 
 /** The cart as the customer sees it. */

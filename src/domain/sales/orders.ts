@@ -177,7 +177,7 @@ export interface OrderRequestItem {
   vatClass?: VatClass;
 }
 
-/** The answer to a stored sale: the order, the changed points, and what the customer owes. */
+/** The response to a stored sale: the order, the changed points, and what the customer owes. */
 export interface StoredSale extends Order {
   loyalty?: OrderLoyaltySummary;
   /** What the customer owes now, if a part was sold on credit. */
@@ -186,12 +186,15 @@ export interface StoredSale extends Order {
   storedToo?: Order[];
 }
 
-/** The answer to the question whether a sent sale was stored. If not, `order` is missing. */
+/** The response to a till that asks whether a sale was stored. If it was not, `order` is missing. */
 export interface SentSale {
   order?: Order;
 }
 
-/** Further fields of a refusal: a supervisor has to approve wholesale prices first, perhaps again. */
+/**
+ * An extra field in the response to a refused sale. It means that a supervisor has to approve the wholesale prices, or
+ * to approve them again, for example after their password has changed.
+ */
 export interface ApprovalRefusal {
   needsApproval: true;
 }

@@ -32,6 +32,6 @@ test.each([
   ['cash', '1050', reference],
   ...['50', '0', '0.5', '050', '48.75', '1045', '2000', '1500', '.'].map((text) => ['cash', text] as const),
   ['split', '50'],
-] as const)('for ₱48.75 by %s, %j is answered %j', (method, typed, answer = undefined) => {
-  expect(paymentMethodHint(method, typed, 48.75)).toBe(answer);
+] as const)('for ₱48.75 by %s, the text %j gets the hint %j', (method, typed, hint = undefined) => {
+  expect(paymentMethodHint(method, typed, 48.75)).toBe(hint);
 });

@@ -7,10 +7,10 @@ import type { PaymentMethod } from './orders.ts';
  * number, or a reference number into the field for cash.
  */
 export function paymentMethodHint(method: PaymentMethod, typed: string, amountDue: number): string | undefined {
-  return answers[method]?.(typed.trim(), amountDue);
+  return hints[method]?.(typed.trim(), amountDue);
 }
 
-const answers: Record<PaymentMethod, ((text: string, amountDue: number) => string | undefined) | undefined> = {
+const hints: Record<PaymentMethod, ((text: string, amountDue: number) => string | undefined) | undefined> = {
   cash: (text, amountDue) =>
     isReference(text, amountDue) ? 'Check the amount. For a reference number, choose E-Wallet (F11).' : undefined,
   ewallet(text, amountDue) {

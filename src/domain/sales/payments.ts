@@ -8,8 +8,8 @@ import {
 } from './orders.ts';
 
 /**
- * Picks the value for a payment method. A stored sale may have a method that this version doesn't know: it counts as
- * cash.
+ * Picks the value for a payment method. A stored sale may have a method that this version doesn't know. Such a sale
+ * gets the value for cash.
  */
 export const byMethod = <T>(method: PaymentMethod, each: Record<PaymentMethod, T>): T => each[method] ?? each.cash;
 

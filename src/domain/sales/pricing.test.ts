@@ -24,16 +24,21 @@ describe('the price of a unit', () => {
   const hundredForThree = bundle({ minQty: 3, discountType: 'total', discountValue: 100 });
   const cases: [string, Promotion[], CartItem[], number[], LoyaltyTier?][] = [
     ['per cent off', [rule({ discountValue: 10 })], [line(1, 1)], [27]],
-    ['more than all of it off', [rule({ discountValue: 120 })], [line(1, 1)], [0]],
+    ['more than 100 per cent off', [rule({ discountValue: 120 })], [line(1, 1)], [0]],
     ['a new price', [rule({ discountType: 'fixed', discountValue: 25 })], [line(1, 1)], [25]],
-    ['a new price above the old one', [rule({ discountType: 'fixed', discountValue: 35 })], [line(1, 1)], [30]],
-    ['too few for the rule', [forThree], [line(1, 2)], [30]],
-    ['enough for the smaller rule', [forSix, forThree], [line(1, 5)], [20]],
-    ['enough for both: the larger one holds', [forThree, forSix], [line(1, 6)], [25]],
-    ['a rule for the other price type', [forThree], [line(1, 3, { priceType: 'wholesale' })], [30]],
-    ['switched off', [{ ...forThree, active: false }], [line(1, 3)], [30]],
-    ['a value that could not be read', [{ ...forThree, discountValue: null }], [line(1, 3)], [30]],
-    ['multipliers are for points', [rule({ kind: 'multiplier', discountValue: 50 })], [line(1, 1)], [30]],
+    [
+      'a new price above the old one is ignored',
+      [rule({ discountType: 'fixed', discountValue: 35 })],
+      [line(1, 1)],
+      [30],
+    ],
+    ['a quantity too small for the promotion', [forThree], [line(1, 2)], [30]],
+    ['a quantity for the smaller of two promotions', [forSix, forThree], [line(1, 5)], [20]],
+    ['a quantity for both promotions: the larger one applies', [forThree, forSix], [line(1, 6)], [25]],
+    ['a promotion for the other price type', [forThree], [line(1, 3, { priceType: 'wholesale' })], [30]],
+    ['a promotion that is switched off', [{ ...forThree, active: false }], [line(1, 3)], [30]],
+    ['a promotion without a readable value', [{ ...forThree, discountValue: null }], [line(1, 3)], [30]],
+    ['a multiplier changes points, not prices', [rule({ kind: 'multiplier', discountValue: 50 })], [line(1, 1)], [30]],
 
     ['a bundle takes an amount off', [bundle({ discountType: 'fixed', discountValue: 5 })], [line(1, 1)], [25]],
     [
@@ -44,23 +49,49 @@ describe('the price of a unit', () => {
     ],
     ['any 3 for 100', [hundredForThree], [line(2, 1), line(3, 2)], [100 / 3, 100 / 3]],
     ['the fourth at the same rate', [hundredForThree], [line(2, 1), line(3, 3)], [100 / 3, 100 / 3]],
-    ['two are no three, and product 4 is in no bundle', [hundredForThree], [line(2, 2), line(4, 1)], [40, 40]],
-    ['dearer than the list', [bundle({ minQty: 2, discountType: 'total', discountValue: 90 })], [line(2, 2)], [40]],
-    ['for nothing is no price', [bundle({ minQty: 2, discountType: 'total', discountValue: 0 })], [line(2, 2)], [40]],
-    ['the better of bundle and rule', [bundle({ discountValue: 10 }), rule({ discountValue: 20 })], [line(1, 1)], [24]],
+    ['2 are too few for "any 3", and product 4 is in no bundle', [hundredForThree], [line(2, 2), line(4, 1)], [40, 40]],
+    [
+      'a bundle above the list price is ignored',
+      [bundle({ minQty: 2, discountType: 'total', discountValue: 90 })],
+      [line(2, 2)],
+      [40],
+    ],
+    [
+      'a bundle price of 0 is ignored',
+      [bundle({ minQty: 2, discountType: 'total', discountValue: 0 })],
+      [line(2, 2)],
+      [40],
+    ],
+    [
+      'the better of bundle and single promotion',
+      [bundle({ discountValue: 10 }), rule({ discountValue: 20 })],
+      [line(1, 1)],
+      [24],
+    ],
     ['the better of two bundles', [bundle({ discountValue: 10 }), bundle({ discountValue: 15 })], [line(2, 1)], [34]],
 
-    ['members only', [rule({ discountValue: 10, loyaltyTierRequirement: 'member' })], [line(1, 1)], [30]],
-    ['any member', [rule({ discountValue: 10, loyaltyTierRequirement: 'member' })], [line(1, 1)], [27], 'bronze'],
     [
-      'silver is for gold, too',
+      'a promotion for members, without a customer',
+      [rule({ discountValue: 10, loyaltyTierRequirement: 'member' })],
+      [line(1, 1)],
+      [30],
+    ],
+    [
+      'a promotion for members, with any member',
+      [rule({ discountValue: 10, loyaltyTierRequirement: 'member' })],
+      [line(1, 1)],
+      [27],
+      'bronze',
+    ],
+    [
+      'a promotion for silver, with a gold member',
       [rule({ discountValue: 10, loyaltyTierRequirement: 'silver' })],
       [line(1, 1)],
       [27],
       'gold',
     ],
     [
-      'silver is not for bronze',
+      'a promotion for silver, with a bronze member',
       [bundle({ discountValue: 10, loyaltyTierRequirement: 'silver' })],
       [line(1, 1)],
       [30],
@@ -75,7 +106,7 @@ describe('the price of a unit', () => {
     expect(lines.map((priced) => priced.unitPrice)).toEqual(expected.map((amount) => expect.closeTo(amount, 9)));
   });
 
-  test('a tie names the single rule, then the older bundle', () => {
+  test('of equally good promotions, the single one applies, then the older bundle', () => {
     const promotions = [
       bundle({ id: 7, discountValue: 10 }),
       bundle({ id: 8, discountValue: 10 }),
@@ -92,7 +123,7 @@ describe('empties', () => {
     ['two crates, 5 bottles short', { ...crate, depositQtyReturned: 2, depositMissingPieces: 5 }, 107.5],
     ['more bottles short than the crates are worth', { ...crate, depositQtyReturned: 2, depositMissingPieces: 100 }, 0],
     [
-      'single bottles have none missing',
+      'missing bottles are ignored if single bottles are returned',
       { ...crate, priceType: 'piece', depositQtyReturned: 2, depositMissingPieces: 5 },
       120,
     ],
@@ -107,7 +138,7 @@ describe('empties', () => {
     });
   });
 
-  test('brought back without buying, they are paid out', () => {
+  test('empties returned without a purchase are paid out', () => {
     const paidOut = price([line(1, 0, { depositUnitRate: 5, depositQtyReturned: 3 })], [], {
       tier: 'gold',
       redeemPoints: 500,
@@ -115,7 +146,7 @@ describe('empties', () => {
     expect(paidOut).toMatchObject({ amountDue: -15, refundDue: true, redemption: 0, tierDisc: 0, tax: 0 });
   });
 
-  test('worth as much as the goods, nobody owes a fraction of nothing', () => {
+  test('empties worth as much as the goods leave no rounding remainder to refund', () => {
     const even = price([line(1, 3, { price: 0.1, depositUnitRate: 0.3, depositQtyReturned: 1 })]);
     expect(even.refundDue).toBe(false);
   });
@@ -126,14 +157,14 @@ describe('VAT', () => {
   const mixed = [goods('vatable', 100), goods('exempt', 50)];
   test.each([
     [
-      'inclusive, order discount shared',
+      'included in prices, with an order discount',
       mixed,
       'inclusive',
       10,
       { total: 135, tax: 9.642857, vatableSales: 80.357143, vatExemptSales: 45, zeroRatedSales: 0 },
     ],
     [
-      'exclusive',
+      'on top of prices, with an order discount',
       mixed,
       'exclusive',
       10,

@@ -23,7 +23,7 @@ export interface CartTotals {
   orderDisc: number;
   /** Promotions, line discounts and order discount together. */
   discTotal: number;
-  /** The total before points and tier discount. These do not change the VAT. */
+  /** The total before redeemed points and tier discount, which do not change the VAT. */
   total: number;
   depositSaved: number;
   /** The VAT. The total includes it if prices include VAT; otherwise it is only shown, not added. */
@@ -202,7 +202,8 @@ function bundlesOf(item: CartItem, { bundles }: PromotionIndex): PriceRule[] {
 function bundleUnitPrice(price: number, bundle: PriceRule, group: { quantity: number; amount: number }): number {
   const { discountType, discountValue, minQty } = bundle;
   if (discountType !== 'total') return discounted(price, discountType, discountValue);
-  // With "Any 3 for ₱100", four items cost 4 × ₱100 / 3. The lines share that in proportion to their list prices.
+  // With "Any 3 for ₱100", four items cost 4 × ₱100 / 3. The lines share this amount in proportion to their list
+  // prices.
   return discountValue > 0 ? price * ((discountValue * group.quantity) / minQty / group.amount) : price;
 }
 

@@ -10,7 +10,7 @@ const price = (cart: CartItem[], promotions: Promotion[] = []) =>
   calcTotals(cart, { promotions: indexPromotions(promotions), orderDiscPct: 0, tier: null, redeemPoints: 0 });
 const stored = (rest: Partial<StoredSale>) => ({ refNumber: '1', paymentMethod: 'cash', ...rest }) as StoredSale;
 
-describe('a line says why it cost that', () => {
+describe('a receipt line explains its price', () => {
   const bundle = rule({ kind: 'bundle', bundleProductSyncIds: ['p1'], minQty: 2 });
   const crate = {
     priceType: 'wholesale',
@@ -18,35 +18,34 @@ describe('a line says why it cost that', () => {
     depositQtyReturned: 2,
     depositMissingUnitRate: 2,
   } as const;
-  test.each<[CartItem, Promotion[], string | undefined]>([
-    [line(1, 3), [], undefined],
-    [line(1, 3), [rule({ minQty: 3, discountValue: 10 })], '★ Promo: Buy 3+ → -10% (saved ₱9.00)'],
-    [line(1, 3), [rule({ discountType: 'fixed', discountValue: 25 })], '★ Promo: Buy 1+ → ₱25.00 each (saved ₱15.00)'],
-    [line(1, 3), [rule({ discountType: 'fixed', discountValue: 35 })], undefined],
-    [line(1, 2), [{ ...bundle, discountValue: 10 }], '★ Bundle: Any 2 → -10% each (saved ₱6.00)'],
+  test.each<[note: string | undefined, item: CartItem, ...promotions: Promotion[]]>([
+    [undefined, line(1, 3)],
+    ['★ Promo: Buy 3+ → -10% (saved ₱9.00)', line(1, 3), rule({ minQty: 3, discountValue: 10 })],
+    ['★ Promo: Buy 1+ → ₱25.00 each (saved ₱15.00)', line(1, 3), rule({ discountType: 'fixed', discountValue: 25 })],
+    [undefined, line(1, 3), rule({ discountType: 'fixed', discountValue: 35 })],
+    ['★ Bundle: Any 2 → -10% each (saved ₱6.00)', line(1, 2), { ...bundle, discountValue: 10 }],
     [
-      line(1, 2),
-      [{ ...bundle, bundleName: ' Merienda ', discountType: 'fixed', discountValue: 5 }],
       '★ Merienda: Any 2 → ₱5.00 off each (saved ₱10.00)',
+      line(1, 2),
+      { ...bundle, bundleName: ' Merienda ', discountType: 'fixed', discountValue: 5 },
     ],
     [
-      line(1, 3),
-      [{ ...bundle, discountType: 'total', discountValue: 50 }],
       '★ Bundle: Any 2 for ₱50.00 total (saved ₱15.00)',
+      line(1, 3),
+      { ...bundle, discountType: 'total', discountValue: 50 },
     ],
-    [line(1, 1, { itemDiscType: 'fixed', itemDiscValue: 2.5 }), [], 'Disc: -₱2.5'],
+    ['Disc: -₱2.5', line(1, 1, { itemDiscType: 'fixed', itemDiscValue: 2.5 })],
     [
-      line(1, 1, { ...crate, itemDiscValue: 5, depositMissingPieces: 1 }),
-      [],
       'Disc: -5% · 🍾 2 empties returned (-₱118.00) · ⚠️ 1 bottle short',
+      line(1, 1, { ...crate, itemDiscValue: 5, depositMissingPieces: 1 }),
     ],
-  ])('%#', (item, promotions, note) => {
+  ])('by the note %j', (note, item, ...promotions) => {
     const receipt = saleReceipt({ order: stored({}), totals: price([item], promotions) }, undefined);
     expect(receipt.items[0]?.discNote).toBe(note);
   });
 });
 
-test('the preview takes VAT from the total, unless some goods carry none', () => {
+test('the preview takes VAT from the total, unless some goods carry no VAT', () => {
   const vatable = price([line(1, 1, { price: 112 })]);
   expect(previewVat({ ...vatable, amountDue: 56 })).toMatchObject({ vatableSales: 50, tax: 6 });
   const mixed = price([line(1, 1, { price: 112 }), line(2, 1, { vatClass: 'exempt' })]);

@@ -15,14 +15,19 @@ function oneByOne(sale: Pick<Order, 'total' | 'depositTotal'>, unitPrices: numbe
 }
 
 test.each([
-  ['three for forty leave no centavo', { total: 40, depositTotal: 0 }, [40 / 3, 40 / 3, 40 / 3], [13.33, 13.34, 13.33]],
+  [
+    'the refunds of 3 pieces for ₱40 add up to ₱40',
+    { total: 40, depositTotal: 0 },
+    [40 / 3, 40 / 3, 40 / 3],
+    [13.33, 13.34, 13.33],
+  ],
   ['a discount on the whole sale is shared', { total: 120, depositTotal: 0 }, [50, 100], [40, 80]],
-  ['what was free gives back nothing', { total: 0, depositTotal: 0 }, [50, 100], [0, 0]],
-  ['empties were a payment', { total: -20, depositTotal: -120 }, [40, 60], [40, 60]],
+  ['a free sale pays back nothing', { total: 0, depositTotal: 0 }, [50, 100], [0, 0]],
+  ['returned empties count as a payment', { total: -20, depositTotal: -120 }, [40, 60], [40, 60]],
 ])('%s', (_, sale, prices, expected) => {
   expect(oneByOne(sale, prices)).toEqual(expected);
 });
 
-test('the next refunds make up for an older one that was too high', () => {
+test('later refunds are lower if an earlier one was too high', () => {
   expect(oneByOne({ total: 120, depositTotal: 0 }, [50, 100], 25)).toEqual([15, 80]);
 });

@@ -3,7 +3,7 @@ import { sum, withoutRoundingNoise } from '../numbers.ts';
 import { type Order, type OrderItem, type PaymentPart, SPLIT_AMOUNTS, type SplitAmounts } from './orders.ts';
 
 export interface RefundRequest {
-  /** The idempotency key, made by the screen: a retry after a lost answer is applied once. */
+  /** The idempotency key, so that a retry refunds once. The screen generates the key. */
   requestId?: string;
   /** Refunds everything that is left of every line. */
   full?: boolean;
@@ -15,8 +15,8 @@ export interface RefundRequest {
 
 export interface RefundedOrder extends Order {
   /**
-   * The quantities that this refund took, only in the answer to it. They are lower than requested if somebody else
-   * refunded some of the goods first.
+   * The quantities that this refund returned. Only the response to the refund has them. They are lower than requested
+   * if somebody else refunded some of the goods first.
    */
   refunded?: { orderItemId: number; qty: number }[];
   /** What this refund paid back, as money or off the debt. */

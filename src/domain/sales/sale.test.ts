@@ -27,17 +27,25 @@ test.each([
   [100, { cash: 33.33, ewallet: 33.33, credit: 33.33 }, 0.01],
   [366.525, { cash: 300, credit: 66.52 }, 0],
   [100, { cash: 60, ewallet: 41 }, -1],
-])('a split of %d into %o', (due, legs, open) => {
+])('a split of %d into %o leaves %d open', (due, legs, open) => {
   expect(splitBalance(due, legs)).toBe(open);
   expect(isFullyAllocated(due, legs)).toBe(Math.abs(open) < 0.02);
 });
 
 test.each<[string, Partial<Payment>, number | undefined]>([
-  ['who collects the points, also where somebody else owes', { method: 'credit', loyaltyCustomerId: 8 }, 8],
-  ['who buys on credit', { method: 'credit' }, 7],
-  ['who owes a leg', { method: 'split', split: { cash: 1, credit: 1 } }, 7],
-  ['nobody, as long as no leg is on credit', { method: 'split', split: { cash: 1, ewallet: 1 } }, undefined],
-  ['nobody who is only left over from the last customer', { method: 'cash' }, undefined],
+  [
+    'the customer who collects the points, even if another buys on credit',
+    { method: 'credit', loyaltyCustomerId: 8 },
+    8,
+  ],
+  ['the customer who buys on credit', { method: 'credit' }, 7],
+  ['the customer who owes a part of a split payment', { method: 'split', split: { cash: 1, credit: 1 } }, 7],
+  [
+    'nobody, if no part of a split payment is on credit',
+    { method: 'split', split: { cash: 1, ewallet: 1 } },
+    undefined,
+  ],
+  ['nobody, if the customer for credit was chosen but the sale is paid in cash', { method: 'cash' }, undefined],
 ])('the loyalty tier is that of %s', (_, payment, customer) => {
   expect(pricingCustomerId({ split: {}, creditCustomerId: 7, ...payment } as Payment)).toBe(customer);
 });
@@ -85,7 +93,7 @@ describe('the order request', () => {
       JSON.stringify(orderRequest({ totals, payment: { ...payment, ...changes }, priceMode: 'piece', approval })),
     );
 
-  test('says what the screen showed', () => {
+  test('has the amounts that the screen showed', () => {
     // 27 less 6.75, and 480 less 60 for the crate: 440.25, less 10 %, less ₱5 for points.
     const { items, ...order } = sent({});
     expect(order).toEqual({
@@ -144,7 +152,7 @@ describe('the order request', () => {
     ['ewallet', { ...wallet, loyaltyCustomerId: 8 }],
     ['credit', credit],
     ['split', { cashReceived: 300, splitCashAmount: 300, splitCreditAmount: 91.23, ...credit, loyaltyCustomerId: 8 }],
-  ] as const)('carries only what belongs to %s', (method, expected) => {
+  ] as const)('has only the payment fields of the method %s', (method, expected) => {
     const all = { ...wallet, ...credit, cashReceived: 0, changeDue: 0, loyaltyCustomerId: 0 };
     const names = [...Object.keys(all), 'splitCashAmount', 'splitEwalletAmount', 'splitCreditAmount'];
     const payment = Object.entries(sent({ method })).filter(([name]) => names.includes(name));

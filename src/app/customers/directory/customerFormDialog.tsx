@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
-import { type Customer, type CustomerForm, isBirthday } from '../../../domain/customers/customers.ts';
+import { type Customer, type CustomerForm, isDayOfYear } from '../../../domain/customers/customers.ts';
 import { readNumber } from '../../../domain/numbers.ts';
 import { refresh } from '../../shell/queries.ts';
 import {
@@ -128,7 +128,7 @@ export function CustomerFormDialog({
 function whatIsWrong({ name, phone, email, birthday }: ReturnType<typeof fieldsOf>): string | undefined {
   if (!name.trim() || !phone.trim()) return 'Name and phone are required.';
   if (email.trim() && !/^\S+@\S+$/.test(email.trim())) return 'Enter a complete email address, or leave it blank.';
-  if (birthday.trim() && !isBirthday(birthday.trim())) return 'Birthday must be in MM-DD format (e.g. 09-15).';
+  if (birthday.trim() && !isDayOfYear(birthday.trim())) return 'Birthday must be in MM-DD format (e.g. 09-15).';
 }
 
 function fieldsOf(customer?: Customer) {
