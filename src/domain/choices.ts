@@ -5,7 +5,7 @@ interface Searchable {
   name: string;
   note?: string;
   codes?: readonly string[];
-  /** A part of a code finds it, too: people may type some of the digits below a barcode. */
+  /** Whether a part of a code also finds the entry, because people may type some of the digits below a barcode. */
   findsPartOfCode?: boolean;
 }
 
@@ -16,7 +16,7 @@ export interface ChoiceIndex<Item, Found> {
   withCode: (code: string) => readonly Entry<Item, Found>[];
 }
 
-/** Prepares a list for `findChoices`. Call it once for each list, because a key press must only compare texts. */
+/** Prepares a list for `findChoices`. Call it once for each list, not at each key press, because it is slow. */
 export function indexChoices<Item, Found extends Searchable>(
   items: readonly Item[],
   choice: (item: Item) => Found,
@@ -28,7 +28,10 @@ export function indexChoices<Item, Found extends Searchable>(
   return { entries, withCode: indexBarcodes(entries, ({ codes = [] }) => codes) };
 }
 
-/** The entries that contain every typed word. Those whose name begins with the text come first. */
+/**
+ * The entries that contain every typed word. Those whose name begins with the text come first. A whole barcode finds
+ * only its own entry.
+ */
 export function findChoices<Item, Found extends Searchable>(
   { entries, withCode }: ChoiceIndex<Item, Found>,
   text: string,

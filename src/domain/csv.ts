@@ -1,6 +1,6 @@
 /**
- * Writes one cell of a CSV file. A text that a spreadsheet would run as a formula gets an apostrophe in front. Numbers
- * stay numbers, also those that are written as text.
+ * Writes one cell of a CSV file. A text that a spreadsheet would run as a formula gets an apostrophe in front. A
+ * negative number gets none, even if it is passed as text.
  */
 export function csvCell(value: string | number | null | undefined, quotes: 'needed' | 'always' = 'needed'): string {
   const text = String(value ?? '');
@@ -24,7 +24,8 @@ export function csvText(cell: string): string {
 }
 
 /**
- * Leading apostrophes belong to a formula, too: otherwise `csvText` would remove one that the text itself began with.
+ * Matches a text that a spreadsheet may run as a formula, also after apostrophes. Without these, `csvText` would remove
+ * an apostrophe that the original text began with.
  */
 const FORMULA = /^['\s]*[=+\-@]/;
 const NUMBER = /^-\d+(\.\d+)?(e[+-]\d+)?$/;

@@ -9,7 +9,7 @@ const ANSWERS = {
   [`calendarAt('${NEW_YEAR}')`]: { year: 2028, month: 0, day: 1, weekday: 6, hour: 0 },
   'startOfDay(2028, 2, 0)': '2028-02-28T16:00:00.000Z',
   'startOfDay(2027, 12, 1)': '2027-12-31T16:00:00.000Z',
-  // The clocks of Los Angeles have no such time.
+  // Los Angeles skips this hour, because its summer time begins.
   "instantOn('2027-03-14', '02:30')": '2027-03-13T18:30:00.000Z',
   "instantOn('2027-03-14')": '2027-03-13T16:00:00.000Z',
   "parseInstant('2027-03-14T02:30:15.250')": '2027-03-13T18:30:15.250Z',
@@ -23,7 +23,7 @@ const ANSWERS = {
 };
 
 test.each(['Asia/Manila', 'Asia/Dubai', 'America/Los_Angeles'])(
-  'a device in %s knows the time of the shop',
+  'a device in %s uses the time of the shop',
   async (TZ) => {
     const questions = Object.keys(ANSWERS);
     const program = `import { calendarAt, instantOn, parseInstant, shopFormat, startOfDay } from './src/domain/dates.ts';

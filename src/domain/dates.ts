@@ -209,7 +209,7 @@ export function utcDay(time: number | null): string | null {
   return time === null ? null : new Date(time).toISOString().slice(0, 10);
 }
 
-/** "2026-12-31" is one day before "2027-01-01". */
+/** The day that is this many days later. One day after "2026-12-31" is "2027-01-01". */
 export function addDays(day: string, days: number): string {
   return new Date(Date.parse(day) + days * 86_400_000).toISOString().slice(0, 10);
 }

@@ -28,7 +28,7 @@ export interface QueueCounts {
 export interface DesktopPull {
   workerRunning?: boolean;
   lastPullAt?: Time;
-  /** "delta" fetches only what is new. */
+  /** How the next pull works. "delta" fetches only what is new. */
   nextMode?: string;
   lastSyncedAt?: Time;
   lastPullError?: string | null;
@@ -64,7 +64,7 @@ export interface PullResult {
 
 export type Verdict = 'in_sync' | 'local_ahead' | 'cloud_ahead' | 'mismatch' | 'cloud_unreachable';
 
-/** The rows of each table here and in the cloud. */
+/** Compares the rows of each table on this device and in the cloud. `summary` has the number of tables by verdict. */
 export interface SyncReconcileReport {
   summary: Record<Verdict, number>;
   cloudError?: string | null;
@@ -91,7 +91,9 @@ export interface SyncPill {
   sign: 'warning' | 'cut off' | 'busy' | 'cloud';
 }
 
-/** The most important state to show; undefined without a queue. */
+/**
+ * The most important state of the sync, for the badge that shows it. Undefined if the server has no queue of changes.
+ */
 export function syncPillState(status: DesktopSyncStatus, isOldServer = false): SyncPill | undefined {
   const { available, counts, pull, oldestPendingAt, lastAttemptAt } = status;
   if (!available || !counts) return undefined;
@@ -158,7 +160,7 @@ const HARMLESS: readonly [code: string, meaning: string][] = [
   ['STALE_TOMBSTONED', 'This record was deleted on the cloud — this change is safe to discard.'],
 ];
 
-/** Explains an error that does no harm. `isKnown` is false for all others, whose own text is returned. */
+/** Explains an error that does no harm. For any other error, `isKnown` is false and the text is returned unchanged. */
 export function friendlySyncError(error: string): { friendly: string; isKnown: boolean } {
   const known = HARMLESS.find(([code]) => error.startsWith(code));
   return { friendly: known?.[1] ?? error, isKnown: !!known };

@@ -18,7 +18,7 @@ export interface PullState {
   failCount: number;
   /** The time of the next automatic retry, in milliseconds. */
   nextRetryAt: number | null;
-  /** The phone holds only the last weeks of sales; older ones are read from the server. */
+  /** Whether the phone holds only the last weeks of sales. Older sales are read from the server. */
   historyWindowed: boolean;
   /** How many records the first sync has downloaded so far; 0 if it is not running. */
   fetched: number;
@@ -50,7 +50,7 @@ export const NOTHING_FETCHED: PullState = {
 };
 
 /**
- * Where the rows of an answer come from: the store server, the device, or the device because the server could not be
+ * Where the rows of a response come from: the store server, the device, or the device because the server could not be
  * reached. In the last case older rows may be missing.
  */
 export type DataSource = 'cloud' | 'local' | 'local-partial-cloud-unreachable';

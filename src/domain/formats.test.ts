@@ -22,7 +22,7 @@ test.each([
   expect(formatMoney(value)).toBe(text);
 });
 
-test('the minus sign stands before the currency symbol, whatever that is', () => {
+test('a signed amount has its minus sign before any currency symbol', () => {
   setCurrencySymbol('$');
   expect([formatSignedMoney(-1234.5), formatSignedMoney(-0.001), formatSignedMoney(2)]).toEqual([
     '−$1,234.50',
@@ -117,7 +117,7 @@ test.each<[acting: Role, supervisor: Role, username: string, accepted: boolean]>
   ['admin', 'admin', 'joel', true],
   ['admin', 'cashier', 'ana', false],
   ['staff', 'staff', 'joel', false],
-])('%s joel, approved by %s %s: %s', (acting, role, username, accepted) => {
+])('an action of %s joel can be approved by %s %s: %s', (acting, role, username, accepted) => {
   const refusal = approvalRefusal({ id: 1, username, fullName: '', role }, acting, 'joel');
   expect(refusal === undefined).toBe(accepted);
 });

@@ -29,7 +29,7 @@ export function isolateRightToLeft(text: string): string {
   return FROM_RIGHT_TO_LEFT.test(text) ? `\u2068${text}\u2069` : text;
 }
 
-/** A letter of such a script, unless the text has the marks already. */
+/** Matches a text with a letter of a right-to-left script, unless the text has the marks already. */
 const FROM_RIGHT_TO_LEFT = /^[^\u2068]*[\u0590-\u08FF\uFB1D-\uFDFF\uFE70-\uFEFC]/;
 
 const entities: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' };

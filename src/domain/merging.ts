@@ -1,6 +1,6 @@
 /**
- * Merges the changes that two people made to the same value: records by field, lists by entry. If both changed the same
- * one, `mine` wins.
+ * Merges the changes that two people made to the same value: records by field, lists by entry. If both people changed
+ * the same field or entry, `mine` wins.
  */
 export function mergeChanges<Value>(before: Value, mine: Value, theirs: Value): Value;
 export function mergeChanges(before: unknown, mine: unknown, theirs: unknown): unknown {

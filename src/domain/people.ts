@@ -87,7 +87,7 @@ export interface EndedSignIn {
   why: 'newPassword' | 'dismissed' | 'unused' | 'lostData' | 'accountDeleted';
 }
 
-/** The answer to a device on which nobody is signed in. */
+/** The response to a device on which nobody is signed in. */
 export interface NobodySignedIn {
   error: string;
   /** Whether the device belongs to no business account, or not any more. */

@@ -16,11 +16,11 @@ test.each<[now: string, period: PeriodName, from: string, to: string]>([
   expect(periodDays(period, custom, parseInstant(now))).toEqual({ from, to });
 });
 
-test('a day is written as people say it', () => {
+test('a day is written with the short name of its month', () => {
   expect(formatPickerDateLabel('2026-03-05')).toBe('Mar 5, 2026');
 });
 
-test('a range of days crosses months, is empty if reversed, and ends after a year', () => {
+test('a range of days can cross months, is empty if reversed, and has at most 366 days', () => {
   expect(datesInRange('2024-02-28', '2024-03-01')).toEqual(['2024-02-28', '2024-02-29', '2024-03-01']);
   expect(datesInRange('2024-03-01', '2024-02-28')).toEqual([]);
   expect(datesInRange('2024-01-01', '2030-01-01')).toHaveLength(366);

@@ -1,6 +1,6 @@
 import { calendarAt, formatLocalDate, startOfDay } from './dates.ts';
 
-/** The days from `from` to `to`, both included, such as "2026-12-01". An empty one leaves that end open. */
+/** The days from `from` to `to`, both included, such as "2026-12-01". An empty `from` or `to` leaves that end open. */
 export interface Days {
   from: string;
   to: string;
@@ -25,7 +25,9 @@ export interface ChosenPeriod<Name extends string = PeriodName> extends Days {
   period: Name;
 }
 
-/** The days of a period. A week is the last seven days with today. A month and a year start on their first day. */
+/**
+ * The days of a period. A week is today and the six days before. A month or a year goes from its first day to today.
+ */
 export function periodDays(period: PeriodName, { from, to }: Days, now = new Date()): Days {
   const { year, month, day } = calendarAt(now);
   const since = (month: number, day: number) => ({

@@ -1,4 +1,7 @@
-/** The topics of changes. Screens of the business reload their data when its topic is announced. */
+/**
+ * The topics of data. After a change, its topic is announced to all screens of the business, and those that show such
+ * data reload it.
+ */
 export type Topic =
   | 'attendance'
   | 'branches'

@@ -1,7 +1,7 @@
 /** When the desktop program may install a downloaded update automatically. */
 export interface AutoUpdateConfig {
   installOnIdle: boolean;
-  /** The hours of the day between which it may be installed, 0 to 23. */
+  /** An update may be installed between these hours of the day, 0 to 23. */
   installWindowStartHour: number;
   installWindowEndHour: number;
   windowIdleGuardSec: number;

@@ -23,7 +23,7 @@ export interface BranchForm extends Pick<Branch, 'name' | 'active' | 'isWarehous
   syncId?: string;
 }
 
-/** What a branch holds of one product, in pieces. */
+/** The stock of one product at a branch, in pieces. */
 export interface BranchStock {
   productId: number;
   stock: number;
@@ -32,7 +32,9 @@ export interface BranchStock {
 /** The result of merging branches into another one. */
 export interface MergedBranches {
   ok: true;
+  /** The id of the branch that remains. */
   kept: number;
+  /** The number of branches that were merged into it. */
   merged: number;
   /** The names of managers who now oversee no branch, because all of theirs were merged. */
   withoutBranch: string[];

@@ -1,4 +1,4 @@
-/** The answer to a problem report. */
+/** The response to a problem report. */
 export interface SentReport {
   ok: true;
   id: number;

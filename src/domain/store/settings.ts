@@ -7,7 +7,10 @@ export interface PosSettings {
   storeTin: string;
   /** The width of the receipt paper in millimetres, "58" or "80". */
   paperWidth: string;
-  /** Whether prices include VAT. With "exclusive" it is computed on top, but only shown: customers don't pay it. */
+  /**
+   * Whether prices include VAT. With "exclusive", the VAT is computed on top of them, but only shown: customers don't
+   * pay it.
+   */
   vatType: VatType;
   vatRate: number;
   remitFeeLow: number;
@@ -96,5 +99,5 @@ export interface KnownDevice {
   name: string;
 }
 
-/** The name of a device until somebody gives it another. */
+/** The name of a device until somebody gives it another name. */
 export const newDeviceName = (id: string): string => `Device ${id.slice(0, 8).toUpperCase()}`;

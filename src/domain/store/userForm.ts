@@ -30,7 +30,9 @@ type Chosen =
   | 'isFlexibleHours'
   | 'flexRoundingMinutes';
 
-/** A staff member as the staff editor sends them. The usual hours are missing, because the first schedule sets them. */
+/**
+ * A staff member as the staff editor sends them. It has no usual working hours, because the first schedule sets them.
+ */
 export type UserForm = Pick<StaffUser, Chosen> & Record<Typed, string> & { password: string };
 
 export const EMPTY_USER_FORM: UserForm = {
@@ -112,7 +114,7 @@ const BADGE_CHARACTERS = 'ABCDEFGHJKMNPQRSTUVWXYZ23456789';
 export function generateBadgeCode(): string {
   let code = '';
   while (code.length < 8) {
-    // Numbers beyond the last full round would favour the first characters.
+    // Skip the highest numbers. With them, the first characters would be more likely than the others.
     const [random = 0] = crypto.getRandomValues(new Uint8Array(1));
     if (random < BADGE_CHARACTERS.length * 8) code += BADGE_CHARACTERS[random % BADGE_CHARACTERS.length];
   }
