@@ -31,7 +31,7 @@ export function instantOn(day: string, time = '00:00'): Date {
   return parseInstant(`${day}T${time}`);
 }
 
-/** Reads a date and time. If the text has no time zone, the shop's is used. */
+/** Reads a date and time. If the text has a time but no time zone, the shop's is used. */
 export function parseInstant(text: string): Date {
   return new Date(/T[\d:.]+$/.test(text) ? `${text}+08:00` : text);
 }

@@ -32,7 +32,7 @@ export interface DesktopPull {
   nextMode?: string;
   lastSyncedAt?: Time;
   lastPullError?: string | null;
-  /** What an administrator named this device. */
+  /** The name that an administrator gave this device. */
   deviceLabel?: string;
   lastPullErrorAt?: Time;
 }

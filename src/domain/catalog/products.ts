@@ -61,7 +61,7 @@ export interface ProductRecord {
 
 /** The changes of the product list since an earlier request. */
 export interface ProductChanges {
-  /** Identifies the present state of the list. The next request sends it, and gets only later changes. */
+  /** Identifies the current state of the list. The next request sends it, and gets only later changes. */
   mark: string;
   /** New and changed products. */
   products: ProductRecord[];
@@ -78,7 +78,7 @@ export function applyProductChanges(list: ProductRecord[], { products, gone }: P
   return [...byId.values()].sort((a, b) => a.id - b.id);
 }
 
-/** Whether a product has no price yet, as new products often do. */
+/** Whether a product has no price yet. New products often have none. */
 export const hasNoPrice = (product: Pick<ProductRecord, 'pricePiece' | 'priceWholesale'>): boolean =>
   !isSellableInMode(product, 'piece') && !isSellableInMode(product, 'wholesale');
 

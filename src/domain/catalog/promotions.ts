@@ -59,7 +59,7 @@ export function meetsTierRequirement(
 }
 
 /**
- * An active promotion with a value. Promotions without a readable value are left out, or they would set a price of
+ * An active promotion with a value. Promotions without a readable value are left out, because they would set a price of
  * zero.
  */
 export interface PriceRule extends Promotion {

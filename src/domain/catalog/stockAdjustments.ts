@@ -89,7 +89,7 @@ export interface StockAdjustmentForm {
   deltaQty: number;
   reason: StockAdjustmentReason;
   note?: string;
-  /** The default branch if absent. */
+  /** If it is absent, the default branch is used. */
   branchId?: number;
 }
 

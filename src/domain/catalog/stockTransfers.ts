@@ -136,7 +136,7 @@ export const transferTotalUnits = ({ items }: Pick<StockTransfer, 'items'>): num
 export const transferTotalValue = ({ items }: Pick<StockTransfer, 'items'>): number =>
   sum(items, ({ qtyRequested, unitCost }) => (qtyRequested || 0) * (unitCost || 0));
 
-/** An item in the form. `qty` is in pieces, or in wholesale units of `packsPerUnit` pieces. */
+/** An item in the form for a new transfer. `qty` is in pieces, or in wholesale units of `packsPerUnit` pieces. */
 export interface TransferDraftItem
   extends Pick<
     StockTransferItem,

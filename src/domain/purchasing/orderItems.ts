@@ -35,7 +35,7 @@ export const withProduct = ({ quantity }: PurchaseOrderItem, product: ProductRec
 
 /**
  * Switches a line between pieces and wholesale units. The quantity stays. The cost is converted, unless somebody has
- * typed another.
+ * typed another cost.
  */
 export function withOrderMode(
   line: PurchaseOrderItem,

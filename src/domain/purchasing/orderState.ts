@@ -14,7 +14,7 @@ export const remainingOf = ({ totalCost, amountPaid }: Owed): number => Math.max
  */
 export const payableOf = (order: Owed): number => Math.max(0, remainingOf(order) - (order.amountToApprove ?? 0));
 
-/** The reason why this amount can't be paid: it is more than what is left to pay. */
+/** The reason why this amount can't be paid, if it is more than what is left to pay. */
 export function overpaymentObstacle(order: Owed, amount: number): string | false {
   const payable = payableOf(order);
   const waiting = order.amountToApprove ? ` (${pesos(order.amountToApprove)} is awaiting approval)` : '';

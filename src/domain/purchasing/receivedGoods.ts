@@ -20,7 +20,10 @@ export const receivedTotal = (order: Goods & Form): number => totalOf(worthOf(or
 
 const isOver = ({ status }: Pick<Order, 'status'>) => status === 'received' || status === 'cancelled';
 
-/** Whether the cost of an order is that of its received goods, because the order is closed or nothing is missing. */
+/**
+ * Whether an order has its final cost, that of the received goods: it is closed, or everything that was ordered has
+ * been received.
+ */
 export function isCostFinal(order: Goods & Pick<Order, 'status'>): boolean {
   return !!order.receivedItems && (isOver(order) || isFullyReceived(order));
 }

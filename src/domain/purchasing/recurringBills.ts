@@ -9,7 +9,7 @@ export interface RecurringBill {
   /** The category of the expenses created from it. */
   category: string;
   amount: number;
-  /** The day on which it is due. In shorter months it is the last day. */
+  /** The day of the month on which the bill is due. In a shorter month, it is due on the last day. */
   dayOfMonth: number;
   active: boolean;
   /** The last month for which an expense was created: "2026-12". */

@@ -65,7 +65,10 @@ export interface PosSettings {
   thirteenthMonthPayoutDay: number;
 }
 
-/** The settings that people can edit. The registration of the first invoice terminal is no longer edited here. */
+/**
+ * The settings that people can edit. The registration of the first invoice terminal is missing, because people edit it
+ * under Devices.
+ */
 export type PosSettingsForm = Omit<
   PosSettings,
   'id' | 'birMin' | 'birPtuNumber' | 'birSerial' | 'birValidUntil' | 'birReceiptCounter'
