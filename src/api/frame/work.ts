@@ -19,7 +19,11 @@ export interface Work {
   readonly session: StaffSession;
   /** The account behind the request; set by the tenant guard, 0 before it. */
   orvekAccountId: number;
-  /** Runs a task alone on the database and commits at the end. Within a transaction, the task joins it. */
+  /**
+   * Runs a task alone on the database and commits at the end. Within a transaction, the task joins it. Await it before
+   * the request does anything else: queries beside it, as in `Promise.all`, would join the transaction too, and fail if
+   * it ends before them.
+   */
   transaction<T>(task: (work: Work) => Promise<T>): Promise<T>;
   /**
    * For announcements: runs the task after the commit, never after a rollback. Of several tasks with one `name` only
