@@ -21,7 +21,7 @@ export interface TestDevice {
   takeOutbox(): OutboxEntry[];
   /** The topics announced to the shop's screens, in order. */
   announced: string[];
-  /** One request by the shop's administrator. */
+  /** Sends a request as the shop's administrator. */
   // biome-ignore lint/suspicious/noExplicitAny: tests compare what they get
   ask(method: string, path: string, body?: unknown, headers?: HeadersInit): Promise<{ status: number; body: any }>;
   /** Runs a task in a transaction, like a writing handler, but without a route. */
@@ -69,7 +69,7 @@ export async function startTestDevice(changes: Partial<Host> = {}): Promise<Test
   };
 }
 
-/** Two businesses, 2 and 3, each with an administrator; the first has a main branch and a second one. */
+/** Creates two businesses, 2 and 3, each with an administrator. Business 2 has a main branch and a second one. */
 export async function openTestShops(database: Database, passwordHash = '-'): Promise<void> {
   const db = queries(database);
   for (const id of [2, 3]) {

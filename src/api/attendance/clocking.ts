@@ -10,7 +10,7 @@ import { refuse } from '../frame/response.ts';
 import type { Work } from '../frame/work.ts';
 import { shiftsUntil } from './loadSchedules.ts';
 
-// What badges, buttons and administrators have in common when they write a clock-in or clock-out.
+// Functions that store clock-ins and clock-outs, whether they come from a badge, a button or an administrator.
 
 export type StoredRecord = typeof t.$inferSelect;
 type StoredUser = typeof usersTable.$inferSelect;
@@ -47,8 +47,8 @@ export async function clockIn(
 }
 
 /**
- * Ends records that have a clock-out in the future. A day that was closed early has one; after it was reopened, a new
- * clock-in would otherwise pay these hours twice.
+ * Ends records whose clock-out is still in the future, because a new clock-in would otherwise pay these hours twice.
+ * Such a record remains if a day was closed early and then reopened.
  */
 async function endPlanned(work: Work, userId: number, at: Date): Promise<void> {
   const isPlanned = and(lte(t.clockIn, at), gt(t.clockOut, at), gt(t.clockOut, new Date()), not(t.dayClosed));

@@ -11,7 +11,10 @@ import { Router } from '../frame/router.ts';
 import { clockedTime, clockOutTimeFor } from './clocking.ts';
 import { shiftsUntil } from './loadSchedules.ts';
 
-/** Closes a person's day that is paid before it has ended. Nothing can be added to it any more. */
+/**
+ * Routes that close a person's day, and reopen it. A day is closed if it is paid before it has ended. Nothing can be
+ * added to it after that.
+ */
 export const closedDays = Router();
 
 interface ChangedDay {

@@ -11,7 +11,7 @@ import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
 import { changedName, newName, refuseTakenName, requireChanges } from './entryNames.ts';
 
-/** Groups of the staff. */
+/** Routes for departments, the groups of the staff. */
 export const departments = Router();
 
 const NOT_FOUND = 'Department not found';

@@ -4,9 +4,9 @@ import { optionalText } from '../frame/fields.ts';
 import { refuse } from '../frame/response.ts';
 import type { Work } from '../frame/work.ts';
 
-// What the lists of positions, departments and holidays have in common.
+// Checks that positions, departments and holidays share.
 
-/** The name of a new entry. */
+/** Reads the name of a new position, department or holiday. */
 export function newName(value: unknown, longest: number): string {
   const name = optionalText(value) ?? refuse(400, 'name is required');
   return name.length > longest ? refuse(400, `name too long (max ${longest})`) : name;
@@ -19,7 +19,7 @@ export const changedName = (longest: number) => (value: unknown) => {
   return name.length > longest ? refuse(400, 'name too long') : name;
 };
 
-/** The changes of an edit. Refuses one that changes nothing. */
+/** Returns the changes of an edit, and refuses an edit without any. */
 export function requireChanges<T extends object>(changes: T): T {
   return Object.keys(changes).length > 0 ? changes : refuse(400, 'Nothing to update');
 }

@@ -18,7 +18,7 @@ import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
 import { changedName, newName, requireChanges } from './entryNames.ts';
 
-/** Days on which work is paid better. */
+/** Routes for holidays, on which work is paid better. */
 export const holidays = Router();
 
 const NOT_FOUND = 'Holiday not found';
@@ -75,7 +75,10 @@ function readMultiplier(value: unknown): string {
   return isNumeric(value) && Number(multiplier) > 0 ? multiplier : refuse(400, 'multiplier must be a positive number');
 }
 
-/** The branch that a request sets; {} if it doesn't mention one. Null means all branches. */
+/**
+ * Reads the branch of a holiday from a request. Null means all branches. The result is empty if the request has no
+ * branch.
+ */
 async function requestedBranch(work: Work, branchId: unknown) {
   if (branchId === undefined) return {};
   if (branchId === null) return { branchId: null, branchSyncId: null };

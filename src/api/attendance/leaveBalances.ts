@@ -21,7 +21,7 @@ import { requestedUserId } from '../store/staffForm.ts';
 import { withPersonSyncId } from '../store/staffSync.ts';
 import { displayName } from './clocking.ts';
 
-/** The paid leave that people have left. */
+/** Routes for the days of paid leave that people have left. */
 export const leaveBalances = Router();
 
 leaveBalances.get('/', requireAuthenticated(), async (req, res) => {

@@ -39,7 +39,7 @@ test('staff without a position get the default position for their role', async (
   expect((await shop.ask('DELETE', `/positions/${body[0].id}`)).body).toEqual({ deleted: true });
   shop.takeOutbox();
   expect(await names()).toEqual(['Admin', 'Cashier', 'Manager', 'Multi-Branch Manager', 'Staff']);
-  // The role that came with the lost position stays.
+  // The cashier got the role "staff" from the deleted position, and keeps it.
   expect(await positionOf(cashier)).toBe('Staff');
   expect(shop.takeOutbox()).toMatchObject([{ tableName: 'positions', op: 'insert', payload: { name: 'Cashier' } }]);
 });

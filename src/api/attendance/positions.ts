@@ -25,7 +25,7 @@ import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
 import { changedName, newName, refuseTakenName, requireChanges } from './entryNames.ts';
 
-/** Job titles, and what they allow. */
+/** Routes for positions: job titles, and what they allow. */
 export const positions = Router();
 
 const NOT_FOUND = 'Position not found';

@@ -32,8 +32,8 @@ async function changeSchedule(work: Work, request: StoredRequest): Promise<void>
 }
 
 /**
- * Each person gets the hours of the other. If one of them is off on one of the two days, they exchange their hours on
- * both days, because otherwise both would lose a day's pay.
+ * Exchanges the hours of two people. If one of them is off on one of the two days, they exchange their hours on both
+ * days, because otherwise both would lose a day's pay.
  */
 async function swapShifts(work: Work, request: StoredRequest): Promise<void> {
   const { requesterUserId, targetDate, swapWithUserId } = request;
@@ -79,7 +79,7 @@ async function isSwapped(
     .from(t)
     .where(and(belongsToAccount(work, t), eq(t.type, 'shift_swap'), eq(t.status, 'approved'), isSame))
     .orderBy(asc(t.decidedAt));
-  // Some of the approved requests changed nothing either, because they were filed before an earlier approval.
+  // An approved request that was filed before an earlier approval has exchanged nothing, so its approval is skipped.
   let swappedAt = new Date(0);
   for (const { createdAt, decidedAt } of approved) {
     if (decidedAt && createdAt >= swappedAt) swappedAt = decidedAt;
@@ -96,7 +96,7 @@ async function isAnyOff(work: Work, people: Pair<number>, days: Pair<string>): P
   return false;
 }
 
-/** The first person gets for `day` the hours that the other has on `otherDay`, and the other way round. */
+/** Gives the first person for `day` the hours that the second one has on `otherDay`, and the other way round. */
 async function exchangeHours(work: Work, [one, other]: Pair<number>, [day, otherDay]: Pair<string>): Promise<void> {
   const [own, others] = [await hoursOf(work, one, day), await hoursOf(work, other, otherDay)];
   await saveOverride(work, one, day, others);

@@ -128,7 +128,7 @@ describe('two people', () => {
     return { pia, rey };
   }
 
-  // Neither knows that the other has asked as well, or whether they have asked before.
+  // Both people ask for the same swap, one of them twice, and with the two days in either order.
   test.each([
     [MONDAY, SUNDAY],
     [SUNDAY, MONDAY],

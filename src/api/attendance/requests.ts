@@ -17,7 +17,10 @@ import { applyApprovedRequest } from './requestEffects.ts';
 import { readDetails } from './requestForm.ts';
 import { cancelledRequestSync, type StoredRequest, withPeopleSyncIds } from './requestSync.ts';
 
-/** What staff ask for: overtime, other hours, a swap, leave. Anybody may file for a co-worker. */
+/**
+ * Routes for requests of the staff: overtime, other hours, a swap of shifts, or leave. Anybody may file one for a
+ * co-worker.
+ */
 export const attendanceRequests = Router();
 
 const BAD_ID = 'bad id';

@@ -18,7 +18,7 @@ import { queryText, type RouteRequest } from '../frame/request.ts';
 import { Router } from '../frame/router.ts';
 import { loadSchedules } from './loadSchedules.ts';
 
-/** If the shop wants it, locks the screens for staff outside their hours. */
+/** Routes that tell a screen whether it is locked, because a shop can lock out staff outside their hours. */
 export const scheduleLock = Router();
 
 scheduleLock.get('/schedule-lock-check', requireRight('useTill'), async (req, res) => {

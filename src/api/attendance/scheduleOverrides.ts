@@ -15,7 +15,7 @@ import { withPersonSyncId } from '../store/staffSync.ts';
 import { findOverride } from './loadSchedules.ts';
 import { hourFields } from './userSchedules.ts';
 
-/** Working hours of one person on one day, in place of the weekly ones. */
+/** Routes for the working hours of one person on one day, which replace the weekly ones. */
 export const scheduleOverrides = Router();
 
 scheduleOverrides.get('/', requireAuthenticated(), async (req, res) => {

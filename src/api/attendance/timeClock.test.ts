@@ -123,7 +123,7 @@ test('nobody can clock in on a day that was closed', async () => {
   await queries(shop.database)
     .insert(attendanceRecordsTable)
     .values({ ...record, syncId: 'paid', clockIn, clockOut });
-  // Paid until noon.
+  // The day is closed and paid until noon.
   expect((await scan()).body).toMatchObject({ action: 'clock_out', alreadyRecorded: true });
   vi.setSystemTime(new Date('2026-12-23T12:01+08:00'));
   expect(await scan()).toMatchObject({ status: 403, body: { error: expect.stringContaining('closed for payroll') } });

@@ -19,7 +19,10 @@ import { clockIn, clockOut, displayName, findOpenRecord, refuseClosedDay, type S
 import { shiftsAround } from './loadSchedules.ts';
 import { loadPunctuality } from './punctuality.ts';
 
-/** The time clock reads badges on the sign-in screen, too: it knows the business, and needs nobody to be signed in. */
+/**
+ * Routes for the time clock, which reads badges. It also works on the sign-in screen, because it only has to know the
+ * business, and nobody has to be signed in.
+ */
 export const timeClock = Router();
 
 const PULL_BUDGET_MS = 2000;

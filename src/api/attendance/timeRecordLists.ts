@@ -23,7 +23,7 @@ import { Router } from '../frame/router.ts';
 import { withPunctuality } from './punctuality.ts';
 import { recordBranch } from './recordBranch.ts';
 
-/** Lists time records, and exports them as a CSV file. */
+/** Routes that list time records, and export them as a CSV file. */
 export const timeRecordLists = Router();
 
 const MOST_LISTED = 1000;
@@ -71,7 +71,7 @@ timeRecordLists.get('/export.csv', requireRight('seeBooks'), longRead, async (re
 
 interface Asked {
   userId?: number;
-  /** Null for all. */
+  /** Null means all branches. */
   branchIds: number[] | null;
   limit?: number;
 }
@@ -100,7 +100,7 @@ async function readOlder(
   return data as AttendanceRecord[] | undefined;
 }
 
-/** SQL: the last records of the days that a request names. */
+/** SQL: the ids of the latest records that a request asks for. */
 function idsOf(req: RouteRequest, { userId, branchIds, limit = MOST_LISTED }: Asked) {
   const [from, to, status] = daysIn(req);
   return req.db

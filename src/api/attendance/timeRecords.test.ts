@@ -73,7 +73,7 @@ test('an administrator can enter and correct records for three months', async ()
   expect(await edit({ clockIn: '8 o’clock' })).toMatchObject({ status: 400, body: { error: 'Invalid clockIn' } });
   expect(await edit({ clockOut: '5pm' })).toMatchObject({ status: 400, body: { error: 'Invalid clockOut' } });
 
-  // After three months it is final.
+  // After three months, the records of a day are final.
   const old = { clockIn: at('2026-08-31T08:00'), clockOut: at('2026-08-31T12:00') };
   expect((await enter(old)).status).toBe(403);
   expect((await edit({ clockIn: old.clockIn })).body).toMatchObject({ dayBucket: '2026-08-31' });
@@ -134,7 +134,7 @@ test('staff see only their own records, and multi-branch managers those of their
   expect(open).toMatchObject([{ clockOut: null }, { clockOut: null }]);
 });
 
-test('somebody who left without clocking out was gone after that day or at the end of their duty', async () => {
+test('if somebody leaves the job without clocking out, their work ends with that day or with their duty', async () => {
   const today = new Date();
   onTestFinished(() => void vi.setSystemTime(today));
   const hired = { payType: 'hourly', payRate: '100', createdAt: new Date('2026-01-01') } as const;

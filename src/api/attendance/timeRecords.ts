@@ -12,7 +12,7 @@ import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
 import { clockIn, clockOut, clockOutTimeFor, findOpenRecord, refuseClosedDay, resolveTargetUser } from './clocking.ts';
 
-/** Clock-ins and clock-outs without a badge, and what administrators correct. */
+/** Routes for clock-ins and clock-outs without a badge, and for corrections by administrators. */
 export const timeRecords = Router();
 
 timeRecords.get('/me', async (req, res) => {

@@ -17,7 +17,7 @@ import { Router } from '../frame/router.ts';
 import { requestedUserId } from '../store/staffForm.ts';
 import { changedStaffSync, withPersonSyncId } from '../store/staffSync.ts';
 
-/** The weekly working hours of the staff. */
+/** Routes for the weekly working hours of the staff. */
 export const userSchedules = Router();
 
 userSchedules.get('/', requireAuthenticated(), async (req, res) => {
@@ -74,7 +74,10 @@ export function readHours(body: Body): WorkingHours {
 const isComplete = (hours: Partial<WorkingHours>): hours is WorkingHours =>
   Object.values(hours).every((time) => time !== undefined);
 
-/** The hours of the first schedule, which are also stored with the person for code that reads nothing else. */
+/**
+ * The hours of a person's first schedule, under the names of the fields in their staff record. Some code reads only
+ * that record.
+ */
 function usualHours({ morningClockIn, morningClockOut, ...afternoon }: WorkingHours) {
   return { scheduledClockIn: morningClockIn, scheduledClockOut: morningClockOut, ...afternoon };
 }

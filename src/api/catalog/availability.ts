@@ -4,7 +4,7 @@ import { OVERRIDE_MODES, type OverrideMode, type ProductBranchOverride } from '.
 import { belongsToAccount, deleteRows, findRow, insertRows, isAccountRow } from '../frame/changes.ts';
 import type { Work } from '../frame/work.ts';
 
-/** The branch overrides of products. Those without an entry are available everywhere. */
+/** Reads the branch overrides of products. A product without overrides is available everywhere. */
 export async function loadProductBranchOverridesByProduct(
   work: Work,
   productIds: readonly number[] = [],
@@ -57,9 +57,7 @@ export async function saveProductBranchOverrides(
   return rows.map(({ branchId, mode }) => ({ branchId, mode }));
 }
 
-/**
- * Products that are sold only at branches about to close become available at the branch that takes over their goods.
- */
+/** Makes products that are sold only at branches about to close available at the branch that takes over their goods. */
 export async function passOnAvailability(work: Work, closedIds: readonly number[], branchId: number): Promise<void> {
   const branch = await findRow(work, branchesTable, branchId);
   if (!branch || branch.isWarehouse) return;
@@ -79,8 +77,8 @@ export async function passOnAvailability(work: Work, closedIds: readonly number[
 }
 
 /**
- * The requested overrides that fit their branch: selling branches can only be included, warehouses only excluded. If a
- * branch is listed twice, the last entry wins.
+ * Reads the requested overrides, and drops those that don't fit their branch: a selling branch can only be included, a
+ * warehouse only excluded. If a branch is listed twice, the last entry wins.
  */
 async function fittingOverrides(work: Work, requested: readonly unknown[]) {
   const modes = new Map<number, OverrideMode>();

@@ -94,7 +94,7 @@ test('a branch without a shelf has the stock that is neither at another branch n
   expect(await stocks()).toEqual(['48', '2: 45', '1: -2']);
 });
 
-test('neither products nor branches of another account are touched', async () => {
+test('products and branches of another account cannot be changed', async () => {
   const { write, stocks, takeOutbox, database } = await shopWith('5');
   await queries(database).insert(productsTable).values({ id: 8, orvekAccountId: 3, name: 'Not ours', stock: '9' });
   await write(async (work) => {

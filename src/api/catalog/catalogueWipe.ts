@@ -56,7 +56,7 @@ async function refusalOfApprovals(req: RouteRequest, approvals: readonly unknown
 
 /**
  * Deletes all products, promotions, categories and suppliers. Old sales keep their lines and the names of the products.
- * Phones follow the store server, but a phone that does this empties only itself.
+ * Phones copy this from the store server. A phone that empties its own catalogue changes no other device.
  */
 export async function wipeCatalogue(work: Work): Promise<void> {
   for (const table of [promotionsTable, productsTable, categoriesTable, suppliersTable]) {

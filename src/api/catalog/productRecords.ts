@@ -14,8 +14,8 @@ import { realCast } from '../frame/sql.ts';
 import type { Work } from '../frame/work.ts';
 
 /**
- * Selects products in the order of their ids, each with its record as JSON text. With `links`, addresses stand in place
- * of the photos, which would otherwise be sent again after every sale.
+ * Selects products in the order of their ids, each with its record as JSON text. With `links`, a record has the address
+ * of its photo instead of the photo, which would otherwise be sent again after every sale.
  */
 export function selectProducts(work: Work, photos: 'inside' | 'links', ...conditions: (SQL | undefined)[]) {
   return work.db

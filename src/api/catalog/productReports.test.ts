@@ -86,7 +86,7 @@ test('reorder suggestions use the sales of a month, which a new phone reads from
   await sell(1, 10, { productId: 1, quantity: '6', refundedQty: 1, priceType: 'wholesale', packsPerUnit: 12 });
   await sell(3, 10, { productId: 1 }, new Date());
   const suggestions = async () => (await device.ask('GET', '/products/reorder-suggestions')).body;
-  // 2 a day, 7 days of delivery and 3 more.
+  // The shop sells 2 a day. 7 days until the delivery and 3 in reserve need 20, and it has 10.
   expect(await suggestions()).toMatchObject([
     { name: 'Rice', supplierName: 'Mill', velocityPerDay: 2, leadTimeDays: 7, suggestedQty: 10 },
   ]);

@@ -150,5 +150,5 @@ async function soldByProduct(work: Work): Promise<Map<number | null, number>> {
   return new Map(rows.map(({ productId, sold }) => [productId, sold]));
 }
 
-/** The sales since this time show how fast a product sells. */
+/** The start of the period whose sales show how fast a product sells. */
 export const startOfVelocityWindow = () => new Date(Date.now() - REORDER_VELOCITY_WINDOW_DAYS * DAY_MS);

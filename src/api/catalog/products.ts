@@ -33,7 +33,7 @@ import { hasBarcode, readProduct, selectProducts, selectShortBarcodes } from './
 import { computeReorderSuggestions, emptiesOnHand, expiringProducts, startOfVelocityWindow } from './productReports.ts';
 import { changedProductSync, newProductSync } from './productSync.ts';
 
-/** What the shop sells. */
+/** Routes for the products that the shop sells. */
 export const products = Router();
 
 const NOT_FOUND = 'Product not found';
@@ -57,7 +57,7 @@ products.get('/reorder-suggestions', requireRight('manageCatalog'), longRead, as
   res.json<ReorderSuggestion[]>(await computeReorderSuggestions(req));
 });
 
-/** Everything in the product list. The terminal reads the list again when one of these has changed. */
+/** The topics of everything in the product list. A till reads the list again when one of them is announced. */
 const listTopics = ['sync:products', 'sync:stock', 'sync:categories', 'sync:suppliers', 'sync:branches'] as const;
 
 products.get('/', answerIfCached(...listTopics), markChanges, tillRead, async (req, res) => {
@@ -191,9 +191,9 @@ async function changeProduct(req: RouteRequest, before: Product, shownStock: num
 }
 
 /**
- * Whether an edit makes `pricedCost` outdated, the cost that the selling prices were set for: somebody has corrected
- * both cost and price, or lowered the price below it. Otherwise a typing mistake in a delivery would hide each later
- * rise up to that cost.
+ * Whether an edit makes `pricedCost` outdated, the cost for which somebody has set the selling prices. This is so if
+ * the edit changes both cost and price, or if the price is now below `pricedCost`. Otherwise, after a cost that was
+ * typed too high in a delivery, nobody would be told of a later rise up to that cost.
  */
 function outdatesPricedCost(
   before: Product,

@@ -51,21 +51,21 @@ test('other devices find the products of a bundle by their sync ids', async () =
   expect(listed).toMatchObject([{ bundleProductSyncIds: { length: 2 }, bundleProducts: [{ name: 'Rice' }] }]);
 });
 
-test('an edit without a kind makes a single rule, and keeps the other fields that it leaves out', async () => {
+test('an edit without a kind makes a promotion a single rule, and keeps all other fields that it leaves out', async () => {
   const { body } = await create({ kind: 'bundle', bundleProductIds: [soap!.id], minQty: 6 });
   const changed = await device.ask('PUT', `/promotions/${body.id}`, { active: false });
   expect(changed.body).toMatchObject({ kind: 'single', bundleProductSyncIds: null, minQty: 6, active: false });
   expect((await device.ask('PUT', '/promotions/999', {})).status).toBe(404);
 });
 
-test('a retry adds no second rule', async () => {
+test('a retry adds no second promotion', async () => {
   await create({ syncId: 'pack', discountValue: 5 });
   await create({ syncId: 'pack', discountValue: 10 });
   expect((await device.ask('GET', '/promotions')).body).toMatchObject([{ discountValue: 10 }]);
 });
 
 test.each([{ discountValue: undefined }, { discountValue: 'ten' }, { productId: 999 }, { discountType: 'half' }])(
-  'a rule with %j is refused',
+  'a promotion with %j is refused',
   async (form) => {
     expect((await create(form)).status).toBe(400);
   },

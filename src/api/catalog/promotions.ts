@@ -17,7 +17,7 @@ import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
 import { readPromotionForm, refuseMissingValue } from './promotionForm.ts';
 
-/** Rules that lower prices or raise points automatically. */
+/** Routes for promotions: rules that lower prices or raise points automatically. */
 export const promotions = Router();
 
 promotions.get('/', async (req, res) => {
@@ -28,13 +28,13 @@ promotions.post('/', requireRight('supervise'), async (req, res) => {
   const { productId = refuse(400, 'Choose a product.'), ...form } = await readPromotionForm(req, req.body);
   const discountValue = form.discountValue ?? refuseMissingValue();
   const rule = { ...form, productId, discountValue };
-  const { id } = await insertOrCorrect(req, t, req.body.syncId, rule, travel(req));
+  const { id } = await insertOrCorrect(req, t, req.body.syncId, rule, promotionSync(req));
   res.status(201).json<Promotion>((await readPromotions(req, id))[0]!);
 });
 
 promotions.put('/:id', requireRight('supervise'), async (req, res) => {
   if (!(await findRow(req, t, req.params.id))) refuse(404, 'Not found');
-  const { id } = (await updateRow(req, t, req.params.id, await readPromotionForm(req, req.body), travel(req)))!;
+  const { id } = (await updateRow(req, t, req.params.id, await readPromotionForm(req, req.body), promotionSync(req)))!;
   res.json<Promotion>((await readPromotions(req, id))[0]!);
 });
 
@@ -43,8 +43,8 @@ promotions.delete('/:id', requireRight('supervise'), async (req, res) => {
   res.status(204).end();
 });
 
-/** Other devices know the product of a rule by its sync id. */
-const travel = (work: Work): SyncOptions<typeof t> => ({
+/** How a promotion is sent to other devices: with the sync id of its product. */
+const promotionSync = (work: Work): SyncOptions<typeof t> => ({
   payload: async (row) => ({ ...row, productSyncId: await loadParentSyncId(work, p, row.productId) }),
 });
 
@@ -80,7 +80,7 @@ async function readNames(work: Work, syncIds: string[]) {
   return new Map(rows.map(({ syncId, ...product }) => [syncId, product]));
 }
 
-/** Null for a text that is not a number. It would otherwise become a price of zero. */
+/** Reads a number from a text. Anything else becomes null, because it would otherwise become a price of zero. */
 function numberIn(text: string): number | null {
   const number = Number.parseFloat(text);
   return Number.isFinite(number) ? number : null;

@@ -112,7 +112,7 @@ export async function compareShelves(
   return { counted, counts: markCorrected(counts, corrected) };
 }
 
-/** A few hundred at a time: a statement takes only so many values. */
+/** Reads products in batches, because a statement can have only so many parameters. */
 async function readProducts(work: Work, ids: number[]) {
   const products = [];
   for (let at = 0; at < ids.length; at += 500) {

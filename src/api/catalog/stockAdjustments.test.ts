@@ -60,11 +60,14 @@ test.each([
   { reason: 'expired', deltaQty: -5, expires: false },
   { reason: 'expired', deltaQty: -3, expires: true },
   { reason: 'damage', deltaQty: -5, expires: true },
-])('$deltaQty of 5 pieces, $reason: the rest still expires: $expires', async ({ expires, ...adjustment }) => {
-  const { adjust, rice } = await shopWithRice('5');
-  await adjust(adjustment);
-  expect((await rice()).expiresAt).toBe(expires ? EXPIRY.toISOString() : null);
-});
+])(
+  'after $deltaQty of 5 pieces ($reason), the product still has an expiry date: $expires',
+  async ({ expires, ...adjustment }) => {
+    const { adjust, rice } = await shopWithRice('5');
+    await adjust(adjustment);
+    expect((await rice()).expiresAt).toBe(expires ? EXPIRY.toISOString() : null);
+  },
+);
 
 test.each([
   { body: { productId: 'x' }, status: 400, error: 'productId is required.' },
@@ -86,7 +89,7 @@ test.each([
   expect((await ask('GET', '/stock-adjustments')).body).toEqual([]);
 });
 
-test('the loss report adds up what nobody bought, costliest first', async () => {
+test('the loss report adds up the lost goods of each product, the costliest first', async () => {
   const { adjust, ask, database } = await shopWithRice('50');
   await queries(database)
     .insert(productsTable)

@@ -30,7 +30,7 @@ import type { Work } from '../frame/work.ts';
 import { changeProductStock, requestedStockBranchId, type StockDeltaReason } from './branchStock.ts';
 import { changedProductSync } from './productSync.ts';
 
-/** Stock that moved without a sale or a delivery, and why. */
+/** Routes for stock changes without a sale or a delivery, each with its reason. */
 export const stockAdjustments = Router();
 
 const DAY_MS = 24 * 60 * 60 * 1000;
@@ -52,8 +52,8 @@ stockAdjustments.get('/spoilage-rates', requireRight('manageCatalog'), async (re
 });
 
 /**
- * The losses of each product since a time, the costliest first. Goods that a supplier should replace are lost once
- * their claim is written off.
+ * The losses of each product since a time, the costliest first. Goods that were claimed from a supplier are a loss only
+ * after the claim is written off.
  */
 async function spoilageRates(work: Work, since: Date): Promise<SpoilageRate[]> {
   const lost = sql<number>`-sum(${t.deltaQty})`;

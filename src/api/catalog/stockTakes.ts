@@ -30,7 +30,7 @@ import {
   TO_COUNT_AGAIN,
 } from './shelfCounts.ts';
 
-/** Counts of what really lies on the shelves. */
+/** Routes for stock takes, in which people count what really lies on the shelves. */
 export const stockTakes = Router();
 
 const managers = requireRight('manageCatalog');
@@ -100,8 +100,8 @@ stockTakes.get('/:id', managers, tillRead, async (req, res) => {
     .where(or(inScope(req, session.categoryId), booked && and(belongsToAccount(req, p), isOneOf([...booked.keys()]))))
     .orderBy(asc(p.name));
   const shelfOf = await shelvesWhenCounted(req, session);
-  // The commit has marked the corrected ones. A later correction refers to the stock after the commit, so it doesn't
-  // matter here.
+  // The commit has marked the counts that were void at that time. Later corrections of the stock don't make a committed
+  // count void.
   const corrected = new Set(
     session.status === 'open'
       ? products.flatMap((product) => (shelfOf(product).isCorrected ? product.id : []))
@@ -172,7 +172,7 @@ stockTakes.put('/:id/counts', managers, async (req, res) => {
     if (Number.isNaN(id) || !isNumeric(quantity)) continue;
     const ago = Math.max(numberOrZero(Object(countedAgo)[key]), 0);
     const countedAt = shopTime(req) - ago;
-    // Somebody else may have counted it since.
+    // Somebody may have counted the product again since. The later count stays.
     if (ago && (merged[id]?.countedAt ?? 0) > countedAt) continue;
     merged[id] = { qty: Number(quantity), countedAt, ...counter(req) };
   }
@@ -184,8 +184,8 @@ stockTakes.put('/:id/counts', managers, async (req, res) => {
 });
 
 /**
- * Leaves the counts out of the session that is sent to other devices: its `changes` have the new ones. With all counts
- * each time, a day of counting on a phone would not fit into its outbox.
+ * How a session is sent to other devices after somebody has counted: without all of its counts, because `changes` has
+ * the new ones. With all counts each time, a day of counting on a phone would not fit into its outbox.
  */
 const onlyNewCounts: SyncOptions<typeof t> = { payload: ({ counts, ...session }) => session };
 
@@ -199,7 +199,8 @@ stockTakes.post('/:id/commit', managers, async (req, res) => {
   if (session.status !== 'open') refuse(409, `Session is already ${session.status}.`);
   if (Object.keys(session.counts).length === 0) refuse(400, 'Session has no counts to commit.');
   const { counted, counts } = await compareShelves(req, session);
-  // Queued before its differences, so that the store server can tell which of them it has already booked itself.
+  // The session is queued before its differences, so that the store server can tell which of them it has already booked
+  // itself.
   const committed = await updateRow(req, t, session.id, {
     status: 'committed',
     counts,

@@ -36,7 +36,8 @@ import { applyBranchStockDelta, branchOpId, branchStockOf, changeProductStock } 
 import { filledTexts, positiveNumber, readAssignedStaff, readTransferItems } from './stockTransferForm.ts';
 
 /**
- * Goods that move between branches. The total of the account stays the same, except for goods that get lost in transit.
+ * Routes for transfers of goods between branches. The total of the account stays the same, except for goods that get
+ * lost in transit.
  */
 export const stockTransfers = Router();
 
@@ -241,8 +242,8 @@ async function move(
 }
 
 /**
- * Stores the adjustment for goods of a transfer that left or arrived. After a restored backup it may be here already: a
- * phone has sent it, without changing the shelf.
+ * Stores the adjustment for goods of a transfer that left or arrived. The caller changes the shelf. After the store
+ * server was restored from a backup, the adjustment may exist already, because a phone has sent it again.
  */
 export async function storeTransferMovement(work: Work, movement: NewRow<typeof stockAdjustmentsTable>): Promise<void> {
   const isHere = await findBySyncId(work, stockAdjustmentsTable, movement.syncId);

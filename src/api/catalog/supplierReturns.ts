@@ -20,7 +20,7 @@ import { Router } from '../frame/router.ts';
 import { requestedStockBranchId } from './branchStock.ts';
 import { adjustStock, readQuantity } from './stockAdjustments.ts';
 
-/** Bad goods that suppliers replace or pay for. */
+/** Routes for claims: bad goods that suppliers replace or pay for. */
 export const supplierReturns = Router();
 
 const MOST = 200;

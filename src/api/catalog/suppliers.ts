@@ -7,7 +7,7 @@ import { insertOrCorrect } from '../frame/once.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 
-/** The companies that the shop buys from. */
+/** Routes for the companies that the shop buys from. */
 export const suppliers = Router();
 
 suppliers.get('/', async (req, res) => {
@@ -48,7 +48,7 @@ suppliers.delete('/:id', requireRight('manageCatalog'), async (req, res) => {
 
 const text = (value: unknown): string | null => (typeof value === 'string' ? value : null);
 
-/** In whole days. Undefined if the request leaves it out, so that it stays as it is. */
+/** Reads a lead time in whole days. Undefined if the request has none, so that the stored one stays. */
 function parseLeadTimeDays(value: unknown): number | null | undefined {
   if (value === undefined) return undefined;
   const days = Number(value);

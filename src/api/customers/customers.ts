@@ -25,7 +25,7 @@ import { customerRecord, ledgerRecord } from './customerRecords.ts';
 import { readDebt, readDebts } from './debts.ts';
 import { takePayment } from './payments.ts';
 
-/** Customers, and what they owe. */
+/** Routes for customers, and what they owe. */
 export const customers = Router();
 
 const NOT_FOUND = 'Customer not found';

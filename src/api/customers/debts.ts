@@ -12,7 +12,7 @@ const IS_DEBT = `type IN (${DEBT_TYPES.map((type) => `'${type}'`).join()})`;
 /** SQL: what a customer owes by all entries of the ledger. */
 export const OWED_SQL = `total(CASE WHEN ${IS_DEBT} THEN amount ELSE -amount END)`;
 
-/** What each customer owes, or one of them, and when the first purchase that is not paid off falls due. */
+/** Reads what all customers owe, or only one of them, and when their first purchase that is not paid off falls due. */
 export async function readDebts({ sql, orvekAccountId }: Work, customerId?: number): Promise<Map<number, Debt>> {
   const rows =
     customerId === undefined

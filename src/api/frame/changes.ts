@@ -31,12 +31,12 @@ export function belongsToAccount(work: Work, table: { orvekAccountId: SQLiteColu
   return eq(table.orvekAccountId, work.orvekAccountId);
 }
 
-/** A row's id, or the part of a path that stands for it. */
+/** The id of a row, as a number or as text from the path of a request. */
 export type RowId = number | string | undefined;
 
 /**
- * SQL condition: the row belongs to the account and has this id. An id from a path is read up to its first character
- * that is not a digit; without any digit no row matches.
+ * SQL condition: the row belongs to the account and has this id. Text from a path may go on after the number: "12abc"
+ * is 12, and "abc" matches no row.
  */
 export function isAccountRow(work: Work, table: BusinessTable, id: RowId): SQL | undefined {
   return and(eq(table.id, Number.parseInt(String(id), 10)), belongsToAccount(work, table));
@@ -215,11 +215,11 @@ export async function deleteRows<T extends BusinessTable>(
   return rows;
 }
 
-/** What is sent to other devices if that is not simply the stored row. */
+/** How a written row is sent to other devices. Without options, the stored row is sent as it is. */
 export interface SyncOptions<T extends BusinessTable> {
   /**
-   * Builds what is sent, for example the row with the sync ids of its parents. For a deleted row only its ids are sent,
-   * and what this adds.
+   * Builds the data to send, for example the row with the sync ids of its parents. For a deleted row, its ids are
+   * always sent, and this data is added to them.
    */
   payload?: (row: T['$inferSelect']) => unknown;
 }
@@ -262,7 +262,7 @@ export async function ensureSyncId(work: Work, table: BusinessTable, row: NamedR
   return row.syncId;
 }
 
-/** Reads the parent's sync id, by which other devices find it. */
+/** Reads the sync id of a parent row, such as the supplier of a product. Other devices find the parent by it. */
 export async function loadParentSyncId(work: Work, table: BusinessTable, id: number | null): Promise<string | null> {
   if (id === null) return null;
   const parent = await work.db

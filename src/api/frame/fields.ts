@@ -47,12 +47,12 @@ export function oneOf<T extends string>(...choices: readonly T[]) {
     choices.find((choice) => choice === String(value)) ?? refuse(400, `${key} must be one of: ${choices.join(', ')}`);
 }
 
-/** Reads one of the choices. Any other value leaves the field as it is. */
+/** Makes a reader that accepts only these choices. Any other value leaves the field as it is. */
 export function knownChoice<const T>(choices: readonly T[]) {
   return (value: unknown): T | undefined => choices.find((choice) => choice === value);
 }
 
-/** A field that null or the empty text clears. */
+/** Makes a reader for a field that null or an empty text clears. */
 export function clearable<T>(read: (value: unknown, key: string) => T) {
   return (value: unknown, key: string): T | null => (value === null || value === '' ? null : read(value, key));
 }

@@ -84,7 +84,10 @@ export function deviceIdOf(req: RouteRequest): string | undefined {
   return req.header('x-orvek-device-id')?.trim() || undefined;
 }
 
-/** Limits requests per address, for routes that need no sign-in and cost the server work each time. */
+/**
+ * Limits how many requests of one kind a network address may send. Use this for routes that need no sign-in and cost
+ * the server work each time.
+ */
 export function limitRequestsPerAddress(deed: string): Handler {
   return (req, res, next) => {
     const { failures } = req.host;
@@ -95,5 +98,5 @@ export function limitRequestsPerAddress(deed: string): Handler {
   };
 }
 
-/** Limits routes that mail to a typed address, which may be a stranger's. */
+/** Limits how many mails a network address may request, because people can type the email address of a stranger. */
 export const limitMails = limitRequestsPerAddress('mail');

@@ -14,7 +14,7 @@ const TIMEOUT_MS = 20_000;
 export const BEGINNING = '2000-01-01';
 
 export interface HistoryRead {
-  /** The route of the store server that answers the same question. */
+  /** The route of the store server that returns the same records. */
   path: `/api/sync/${string}`;
   query?: Record<string, string | undefined>;
   /** The zone of the days in `query`. */

@@ -44,7 +44,10 @@ export function parseLocalDayEnd(input: string, tz?: string): Date {
   return localInstant(input, '23:59:59.999', tz);
 }
 
-/** The time from the start of one local day to the end of another, or between two instants. A missing end is open. */
+/**
+ * A period from the start of one local day to the end of another, or between two instants. Without `from` or `to`, it
+ * is open at that end.
+ */
 export interface Period {
   from?: string;
   to?: string;

@@ -3,15 +3,15 @@ import type { RouteRequest } from './request.ts';
 import type { Handler } from './router.ts';
 
 /**
- * Put this before the handler of a `GET` that may read for long. The handler then runs in a reading thread if the host
- * has one, after the guards have run here, so that no sale waits for it. It must not write, not even with
+ * Runs the handler of a `GET` that may read for long in a reading thread, if the host has one, so that no sale waits
+ * for it. Put this after the guards, which run here, and before the handler. The handler must not write, not even with
  * `req.transaction`.
  */
 export const longRead = readBy('office');
 
 /**
- * Put this before the handler of a `GET` that a cashier waits for. It runs in a reading thread of its own, so that it
- * never queues behind a report. Use it only for reads that stay short however old the shop is.
+ * Runs the handler of a `GET` that a cashier waits for in a reading thread of its own, so that it never queues behind a
+ * report. Put this before the handler, and only if the read stays short however old the shop is.
  */
 export const tillRead = readBy('tills');
 
@@ -26,7 +26,7 @@ function readBy(thread: ReadThread): Handler {
   };
 }
 
-/** A `longRead` that answers short requests, such as for a single day, directly. */
+/** Makes a `longRead` that runs short requests, such as for a single day, without a reading thread. */
 export const longReadUnless =
   (isShort: (req: RouteRequest) => boolean): Handler =>
   (req, res, next) =>

@@ -21,7 +21,10 @@ export function assertSaneQty(value: unknown, label: string): void {
   throw new SaneValueError(`${label} looks too large (${written(quantity)}). Please recheck.`);
 }
 
-/** Undefined for a value that is not a number: the route checks that itself. "1e999" is a number, and far too large. */
+/**
+ * Reads a value as a number. Undefined if it is not a number, because the route checks that itself. "1e999" becomes
+ * infinity, which is refused as too large.
+ */
 function numberIn(value: unknown): number | undefined {
   if (value === undefined || value === null || value === '') return undefined;
   const number = Number(value);

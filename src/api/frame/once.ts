@@ -3,7 +3,10 @@ import { type BusinessTable, findBySyncId, insertRow, type NewRow, type SyncOpti
 import { optionalText } from './fields.ts';
 import type { Work } from './work.ts';
 
-/** Records that this change was applied. False if it already was: then it must not be applied again. */
+/**
+ * Records that the change with this operation id is applied. Returns false if it was applied before: then the caller
+ * must not apply it again.
+ */
 export async function claimOnce({ sql }: Work, opId: string): Promise<boolean> {
   const text = 'INSERT INTO sync_applied_ops (op_id, applied_at) VALUES (?, ?) ON CONFLICT DO NOTHING';
   return (await sql.run(text, [opId, Date.now()])) > 0;

@@ -18,8 +18,8 @@ export function findUsersOpenFund(
 }
 
 /**
- * Another cashier's open register that keeps this cashier from opening one. It looks on the device, or in the branch if
- * no device is given, or in the whole account.
+ * Finds another cashier's open register because of which this cashier can't open one. The search covers the given
+ * device; without a device the branch; without a branch the whole account.
  */
 export function findConflictingOpenFund(
   work: Work,

@@ -1,7 +1,9 @@
 import type { RouteRequest } from './request.ts';
 import type { RouteResponse } from './response.ts';
 
-/** Resolves when the rest of the chain has ended, so a guard can also look at the answer. */
+/**
+ * Runs the rest of a route's chain. It resolves when the chain has ended, so that a guard can also look at the answer.
+ */
 export type Next = () => Promise<void>;
 /** One step of a route's chain: it answers, or calls `next`, or throws. */
 export type Handler = (req: RouteRequest, res: RouteResponse, next: Next) => unknown;
@@ -36,7 +38,10 @@ export class RouterShim {
     return this;
   }
 
-  /** Mounts a router, under a prefix and behind guards if given; guards alone apply to all of this router. */
+  /**
+   * Mounts a router, optionally under a prefix and behind guards. Guards without a router apply to all routes of this
+   * one.
+   */
   use(...parts: (string | Handler | RouterShim)[]): this {
     const prefix = typeof parts[0] === 'string' ? parts[0] : undefined;
     const middlewares = parts.filter((part) => typeof part === 'function');

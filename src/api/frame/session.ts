@@ -3,16 +3,19 @@ import type { EndedSignIn, Role } from '../../domain/people.ts';
 export interface SessionFields {
   /** The business account that this browser or device is bound to. */
   orvekAccountId?: number;
-  /** What a browser called itself when it was bound. */
+  /** The device id that the browser or device sent when it was bound to the account. */
   deviceId?: string;
   userId?: number;
   userRole?: Role;
   userName?: string;
-  /** The last sign-in, until somebody signs in again. */
+  /** Who was signed out by the system, and why. The sign-in page shows this until somebody signs in. */
   ended?: EndedSignIn;
 }
 
-/** Which account is bound and who is signed in. Only its own properties are stored. */
+/**
+ * The session of a browser or device: the account that it is bound to, and who is signed in. Only its own properties
+ * are stored.
+ */
 export class StaffSession implements SessionFields {
   declare orvekAccountId?: number;
   declare deviceId?: string;

@@ -8,7 +8,7 @@ export const dayBucket = (column: Column | SQL, _tz?: string): SQL<string> =>
 export const hourBucket = (column: Column | SQL, _tz?: string): SQL<number> =>
   sql<number>`CAST(strftime('%H', ${column} / 1000, 'unixepoch', '+8 hours') AS INTEGER)`;
 
-/** SQL: decimal text for a sum, which reads it as a number. Comparisons need `realCast`. */
+/** SQL: a column with decimal text, for use in a sum, which reads the text as a number. Comparisons need `realCast`. */
 export const numCast = (column: Column | SQL): SQL => sql`${column}`;
 export const realCast = (column: Column | SQL): SQL<number> => sql<number>`CAST(${column} AS REAL)`;
 export const intCast = (expression: Column | SQL): SQL<number> => sql<number>`CAST(${expression} AS INTEGER)`;

@@ -48,7 +48,8 @@ export async function verifySupervisorApproval(
 }
 
 /**
- * The supervisor whose credentials came with the request. Without valid ones the request is refused; `hints` are added.
+ * Returns the supervisor whose credentials came with the request. If they are not valid, the request is refused, and
+ * `hints` are added to the answer.
  */
 export async function requireSupervisor(
   req: RouteRequest,

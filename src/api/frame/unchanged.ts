@@ -21,7 +21,7 @@ export class TopicVersions {
   readonly #start = Date.now().toString(36);
   readonly #counts = new Map<string, number>();
 
-  /** Call this with each announcement. */
+  /** Gives a topic a new version. Call this with each announcement. */
   raise(orvekAccountId: number, topic: Announcement): void {
     const key = `${orvekAccountId} ${topic}`;
     this.#counts.set(key, (this.#counts.get(key) ?? 0) + 1);

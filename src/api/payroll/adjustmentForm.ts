@@ -1,7 +1,7 @@
 import { optionalText } from '../frame/fields.ts';
 import { refuse } from '../frame/response.ts';
 
-// How standing adjustments, and those of one pay period, are read from a request.
+// Readers for the fields of pay adjustments, both standing ones and those of one pay period.
 
 export function readName(longest: number) {
   return (value: unknown): string => optionalText(value)?.slice(0, longest) ?? refuse(400, 'name is required');
@@ -12,7 +12,7 @@ export function oneOfThese<T extends string>(key: string, choices: readonly T[])
   return (value: unknown): T => choices.find((choice) => choice === String(value)) ?? refuse(400, refusal);
 }
 
-/** A number, or a text that begins with one. */
+/** Makes a reader for an amount, which may also be a text that begins with a number. */
 export function readAmount(most: number, decimals: number) {
   return (value: unknown): string => {
     const amount = typeof value === 'number' ? value : Number.parseFloat(String(value));

@@ -23,7 +23,7 @@ import { requestedUserId } from '../store/staffForm.ts';
 import { withPersonSyncId } from '../store/staffSync.ts';
 import { oneOfThese, readAmount, readName } from './adjustmentForm.ts';
 
-/** What is added to or taken from the pay of a person once. */
+/** Routes for adjustments that are added to or taken from a person's pay only once. */
 export const payPeriodAdjustments = Router();
 
 payPeriodAdjustments.get('/', requireRight('seePay'), async (req, res) => {

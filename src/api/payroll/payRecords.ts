@@ -133,7 +133,7 @@ function approvedHours({ type, hours, multiplier }: { type: string; hours: strin
   };
 }
 
-/** The rows of each person, in the order in which they came. */
+/** Groups rows by person. Returns a function that gives the rows of one person, in the order in which they came. */
 function ofEach<T extends { userId: number }>(rows: readonly T[]): (userId: number) => T[] {
   const people = new Map<number, T[]>();
   for (const row of rows) {

@@ -142,7 +142,7 @@ test('what was paid does not change after a raise or the end of the job, and the
   expect(await salaries()).toEqual([1200, 1200, 900]);
   await admin!.put(`/api/users/${ben!.user.id}`, { employmentStatus: 'terminated', terminatedAt: '2026-06-30' });
   expect(await salaries()).toEqual([1200, 1200, 900]);
-  // Somebody who knows of the first part pays the rest, once, and at the old rate.
+  // A person who knows how much was handed out before can pay the rest. It is paid once, and at the old rate.
   const rest = { salary: 1200, handedOut: 900 };
   for (let tries = 0; tries < 2; tries++) {
     expect((await mark(admin!, rest)).body).toMatchObject({ paidByName: admin!.user.fullName });
@@ -240,7 +240,8 @@ test('a phone asks the store server for the pay of periods before its time recor
   expect((await phone.ask('GET', path)).body).toMatchObject({ dataSource: 'local-partial-cloud-unreachable' });
   expect((await phone.ask('GET', '/attendance/payroll')).body).toMatchObject({ dataSource: 'local' });
 
-  // Its time records begin on the 10th: all of one pay period is there, of the other only the end.
+  // The phone has time records from the 10th on. They cover the whole of a daily pay period, but only the end of one
+  // that began on the 1st.
   const { id } = (
     await phone.ask('POST', '/users', { username: 'ben', fullName: 'Ben', role: 'staff', password: 'secret1' })
   ).body;

@@ -66,8 +66,8 @@ function markedDays(work: Work, since: string): Promise<MarkedDays[]> {
 }
 
 /**
- * The first day of all pay periods around a day. A phone may have time records for the day itself, but not for the
- * start of its pay period.
+ * The earliest day on which any pay period around this day begins. A phone may have time records for the day itself,
+ * but not for the start of its pay period.
  */
 export async function firstPaidDay(work: Work, day: string): Promise<string> {
   const schedules = await work.db
@@ -83,7 +83,9 @@ function periodOf({ from, to }: { from: string; to: string }): WantedPeriod {
   return { start: instantOn(from), end, payDate: end, isRange: true };
 }
 
-/** The days that a request names instead of pay periods. */
+/**
+ * Reads the first and the last day of a report from the request. Undefined if the report covers pay periods instead.
+ */
 export function requestedRange(req: RouteRequest): PayrollReportOptions['range'] {
   const [from, to] = ['from', 'to'].map((name) => {
     const day = queryText(req, name);

@@ -12,7 +12,7 @@ import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
 
-/** Payrolls that no longer change. They stay on the device that locked them. */
+/** Routes for locked payrolls, which no longer change. They stay on the device that locked them. */
 export const payrollRuns = Router();
 
 payrollRuns.post('/payroll/lock', requireRight('runPayroll'), async (req, res) => {

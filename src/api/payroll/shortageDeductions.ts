@@ -35,7 +35,7 @@ import type { Work } from '../frame/work.ts';
 import { withPersonSyncId } from '../store/staffSync.ts';
 import { readNote, readPeriodAmount } from './payPeriodAdjustments.ts';
 
-/** Cash that registers were short of, and its deduction from the pay of their cashiers. */
+/** Routes for cash that registers were short of, and its deduction from the pay of their cashiers. */
 export const shortageDeductions = Router();
 
 type Stored = typeof t.$inferSelect;

@@ -56,7 +56,7 @@ const report = async (query = 'year=2025') => (await admin.get(`${url}?${query}`
 
 test('everybody gets a twelfth of what they earned, from the day they were hired to the day they left', async () => {
   const { items, ...rest } = await report();
-  // Ben was hired after he was entered.
+  // Carla and Dan were added during the year, and may have earned something before. Ben was added before he was hired.
   expect(rest).toMatchObject({ year: 2025, periodsStillOpen: 0, enteredLate: 2 });
   expect(items).toMatchObject([
     {
@@ -100,7 +100,7 @@ test('somebody who comes back keeps what they were paid before they left', async
   expect((await report()).items[0]).toMatchObject({ totalBasicSalaryEarned: 7200 });
 });
 
-test('the payroll that was locked last applies as it was', async () => {
+test("the 13th month's pay uses the payroll that was locked last", async () => {
   const { userId } = (await report()).items[0];
   const period = { userId, userName: 'Ben', periodStartBucket: '2025-07-01', periodEndBucket: '2025-07-15' };
   const lock = (...items: object[]) => admin.post('/api/attendance/payroll/lock', { items });

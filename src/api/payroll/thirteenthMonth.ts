@@ -34,7 +34,7 @@ import type { Work } from '../frame/work.ts';
 import { withPersonSyncId } from '../store/staffSync.ts';
 import { compute13thMonthReport } from './thirteenthMonthReport.ts';
 
-/** The 13th month's pay: an estimate at any time, and what was paid out. */
+/** Routes for the 13th month's pay: an estimate at any time, and what was paid out. */
 export const thirteenthMonth = Router();
 
 thirteenthMonth.get('/', requireRight('manageStaff'), longRead, async (req, res) => {

@@ -12,7 +12,7 @@ import { convertedOrderSyncId, refusePurchasePayment } from '../register/purchas
 import { readGoods, requiredSupplier } from './purchaseOrderForm.ts';
 import { insertOrder, purchaseOrderRecord } from './purchaseOrderRecords.ts';
 
-/** Turns an expense of a register that paid for goods into a purchase order, which is paid already. */
+/** Routes that turn a register's expense for goods into a purchase order, which is paid already. */
 export const conversions = Router();
 
 conversions.post('/convert-from-expense', requireRight('manageBuying'), async (req, res) => {

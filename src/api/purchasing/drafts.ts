@@ -10,7 +10,7 @@ import { readFund } from '../register/fundRecords.ts';
 import { positiveAmount, requiredSupplier } from './purchaseOrderForm.ts';
 import { insertOrder, purchaseOrderRecord } from './purchaseOrderRecords.ts';
 
-/** Purchases that a cashier pays from the register before anybody has written down what was bought. */
+/** Routes for purchases that a cashier pays from the register before anybody has written down what was bought. */
 export const purchaseDrafts = Router();
 
 const paymentTypes: readonly DraftPaymentType[] = ['cash', 'cheque', 'online_transfer'];

@@ -13,7 +13,7 @@ import type { Work } from '../frame/work.ts';
 import { positiveAmount } from './purchaseOrderForm.ts';
 import { insertOrder, purchaseOrderRecord, readOrder, type StoredPurchaseOrder } from './purchaseOrderRecords.ts';
 
-/** Bills that bring no goods, such as the rent. They are paid in portions like orders. */
+/** Routes for bills that bring no goods, such as the rent. They are paid in portions like orders. */
 export const payableExpenses = Router();
 
 payableExpenses.post('/expense-payable', requireRight('manageBuying'), async (req, res) => {

@@ -4,7 +4,7 @@ import { startTestShop, type TestBrowser, type TestShop } from '../../server/tes
 let shop: TestShop;
 let [admin, manager, cashier]: TestBrowser[] = [];
 let orderId: number;
-/** The open registers. */
+/** The id of each person's open register. */
 const funds = new Map<TestBrowser, number>();
 
 beforeAll(async () => {

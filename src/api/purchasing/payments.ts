@@ -35,7 +35,7 @@ import { autoPostFund, postFund, storeFundBalance, unpostFund } from '../registe
 import { addToPaid, approvedAmount, type StoredPayment } from './paidAmount.ts';
 import { owedOf, purchaseOrderRecord, readOrder, type StoredPurchaseOrder } from './purchaseOrderRecords.ts';
 
-/** Money that goes to suppliers, from a register or the store fund. */
+/** Routes for payments to suppliers, from a register or the store fund. */
 export const purchasePayments = Router();
 
 purchasePayments.get('/:id/payments', async (req, res) => {
@@ -121,7 +121,7 @@ async function readPayment(req: RouteRequest): Promise<{ amount: number; method:
   return { amount, method };
 }
 
-/** What the money was for, as registers and the store fund write it. */
+/** What a payment was for, as the entry in the register or the store fund says it. */
 function reasonOf({ expenseCategory, supplier, poNumber }: StoredPurchaseOrder): string {
   return expenseCategory ? `Expense · ${expenseCategory} · ${supplier}` : `PO #${poNumber} · ${supplier}`;
 }

@@ -7,7 +7,7 @@ import { assertSaneMoney, assertSaneQty } from '../frame/moneyGuard.ts';
 import type { Body } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 
-/** What a request says about the goods of an order and their price, as it is stored. */
+/** Reads the goods of an order, their cost and its dates from a request, in the form in which they are stored. */
 export function readGoods(body: Body) {
   const goods = {
     items: objectsIn<PurchaseOrder['items'][number]>(body.items).map(saneLine),
@@ -57,8 +57,8 @@ function readCharges(value: unknown): ExtraCharge[] {
 type PaymentLabels = Pick<PurchaseOrder, 'paymentStatus' | 'paymentType' | 'paymentReference'>;
 
 /**
- * Reads what is noted about the payment of an order. If it is split into parts, they decide. Otherwise the request
- * does, and `otherwise` has the values that the request leaves out.
+ * Reads how an order is or will be paid. If the payment is split into parts, its status and type follow from them.
+ * Otherwise they come from the request, and `otherwise` has the values that the request leaves out.
  */
 export function readPaymentLabels(body: Body, totalCost: string, otherwise: PaymentLabels) {
   const splits = normalizeSplits(body.paymentSplits);

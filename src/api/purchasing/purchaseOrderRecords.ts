@@ -120,7 +120,7 @@ export function withParsedDiscount(order: StoredPurchaseOrder) {
   };
 }
 
-/** The order that the path names. */
+/** Finds the order that the path names, and refuses the request if there is none. */
 export async function readOrder(req: RouteRequest, refusal = 'Not found'): Promise<StoredPurchaseOrder> {
   return (await findRow(req, t, req.params.id as RowId)) ?? refuse(404, refusal);
 }
@@ -149,7 +149,7 @@ export async function insertOrder(
   return insertRow(work, t, { ...values, poNumber: await generatePoNumber(work), createdBy, createdByName });
 }
 
-/** "PO-261223-0001": the next one of the day. */
+/** Makes the next order number of the day, such as "PO-261223-0001". */
 async function generatePoNumber(work: Work): Promise<string> {
   const prefix = `PO-${todayLocalDate().slice(2).replaceAll('-', '')}-`;
   const given = await work.db

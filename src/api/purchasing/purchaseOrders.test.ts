@@ -29,7 +29,7 @@ test.each([
     { items: 'none', extraCharges: [{ amount: 5 }, { amount: -1 }] },
     { items: [], totalCost: 5 },
   ],
-])('an order with %j', async (details, expected) => {
+])('an order with %j is stored with %j', async (details, expected) => {
   const { status, body } = await create(details);
   expect(status).toBe(201);
   expect(body).toMatchObject({ status: 'pending', createdByName: 'Ana Reyes', ...expected });

@@ -39,7 +39,7 @@ import { NOT_RECEIVED, receivedIfComplete } from './receivedDay.ts';
 import { totalAfterReceipt } from './receiveGoods.ts';
 import { receiving } from './receiving.ts';
 
-/** What the shop owes its suppliers, and what they still have to bring. */
+/** Routes for purchase orders: what the shop owes its suppliers, and what they still have to bring. */
 export const purchaseOrders = Router();
 
 /**

@@ -33,9 +33,9 @@ export function receivedIfComplete(work: Work, before: StoredPurchaseOrder, afte
 }
 
 /**
- * The received day after a delivery, or after received goods were taken out again. If that happens on the day on which
- * the order was received, or with all of its goods within that month, they were a mistake and never arrived. Then the
- * order loses its day.
+ * The received day after a delivery, or after received goods were taken out again. Goods that are taken out on the
+ * received day itself never arrived, and neither did those of an order that loses all of its goods within that month.
+ * In both cases the order loses its received day.
  */
 export function receivedAfterDelivery(
   work: Work,

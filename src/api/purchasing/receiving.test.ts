@@ -52,7 +52,7 @@ test('goods enter the stock at their cost after discount and charges', async () 
   ];
   const { status, body } = await receive(id, lines, { priceUpdates: [{ productId: a, newPricePiece: 130 }] });
   expect([status, body.status, body.totalCost, body.receivedAt]).toEqual([200, 'partially_received', 1900, null]);
-  // 10 at 90 and 10 at 95.
+  // 10 pieces at 90 and 10 at 95.
   expect(await product(a)).toMatchObject({ stock: 20, costPrice: 92.5, expiresAt: '2027-05-01T00:00:00.000Z' });
   expect(await product(b)).toMatchObject({ stock: 4, costPrice: 10.9 });
 
@@ -72,7 +72,7 @@ test.each<[string, object, number, ordered?: number]>([
   ['freight', { extraCharges: [{ label: 'Freight', amount: 955 }] }, 105.05],
   ['a discount', { discountAmount: 5, discountType: 'percent' }, 90.725],
   ['no price on the order', { discountAmount: 5, discountType: 'percent' }, 90.725, 0],
-])('goods with %s cost the same each time that the bill is the same', async (_, details, cost, ordered) => {
+])('goods with %s get the same cost from each equal delivery', async (_, details, cost, ordered) => {
   const productId = await newProduct({ stock: 0, costPrice: 95.5 });
   const others = ordered === 0 ? [{ productId: await newProduct() }] : [];
   for (const _ of [1, 2, 3]) {
@@ -88,20 +88,23 @@ test.each<[string, object, number, ordered?: number]>([
 });
 
 test.each([
-  ['cases of 24', {}, { quantity: 2, unitCost: 480, orderMode: 'wholesale', packsPerUnit: 24 }, 2, 0, 58, 32.069],
-  ['into stock below nothing', { stock: -3 }, { unitCost: 60 }, 10, 0, 7, 60],
-  ['for as many empties', { isContainerDeposit: true }, {}, 10, 10, 10, 90],
-  ['for more empties', { isContainerDeposit: true }, { unitCost: 90 }, 4, 10, 4, 90],
-  ['without empties to give back', {}, { unitCost: 90 }, 4, 10, 14, 90],
-  ['that leave an average below nothing', { isContainerDeposit: true }, { unitCost: 500 }, 0, 4, 6, 90],
-  ['that nobody could count', {}, {}, 'x', 0, 10, 90],
-])('goods %s', async (_, form, ordered, receivedQty, emptiesReturned, stock, cost) => {
-  const productId = await newProduct(form);
-  const { id } = await order([{ productId, ...ordered }]);
-  await receive(id, [{ ...line({ productId, ...ordered }), receivedQty, emptiesReturned }]);
-  const received = await product(productId);
-  expect([received.stock, received.costPrice]).toEqual([stock, expect.closeTo(cost, 3)]);
-});
+  ['in cases of 24', {}, { quantity: 2, unitCost: 480, orderMode: 'wholesale', packsPerUnit: 24 }, 2, 0, 58, 32.069],
+  ['into negative stock', { stock: -3 }, { unitCost: 60 }, 10, 0, 7, 60],
+  ['in exchange for as many empties', { isContainerDeposit: true }, {}, 10, 10, 10, 90],
+  ['in exchange for more empties', { isContainerDeposit: true }, { unitCost: 90 }, 4, 10, 4, 90],
+  ['without returnable empties', {}, { unitCost: 90 }, 4, 10, 14, 90],
+  ['with a negative average cost', { isContainerDeposit: true }, { unitCost: 500 }, 0, 4, 6, 90],
+  ['with a quantity that is not a number', {}, {}, 'x', 0, 10, 90],
+])(
+  'a delivery %s gives the right stock and cost',
+  async (_, form, ordered, receivedQty, emptiesReturned, stock, cost) => {
+    const productId = await newProduct(form);
+    const { id } = await order([{ productId, ...ordered }]);
+    await receive(id, [{ ...line({ productId, ...ordered }), receivedQty, emptiesReturned }]);
+    const received = await product(productId);
+    expect([received.stock, received.costPrice]).toEqual([stock, expect.closeTo(cost, 3)]);
+  },
+);
 
 test('a case takes its cost from its own line, and a given cost replaces the average', async () => {
   const productId = await newProduct({ stock: 0, pricePiece: 15, packsPerUnit: 10 });
@@ -119,9 +122,9 @@ test('a case takes its cost from its own line, and a given cost replaces the ave
 });
 
 type Step = Partial<Line> & {
-  /** Typed in Inventory. */
+  /** What somebody types in Inventory instead of receiving goods. */
   shelf?: { costPrice?: number; pricePiece?: number };
-  /** Received for the order of the step before, or taken out again. */
+  /** Pieces that are received for the order of the step before, or taken out again. */
   more?: number;
   typedCost?: number;
   typedPrice?: number;

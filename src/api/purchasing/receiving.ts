@@ -18,7 +18,7 @@ import { purchaseOrderRecord, readOrder, refuseChanged, type StoredPurchaseOrder
 import { NOT_RECEIVED, receivedNow } from './receivedDay.ts';
 import { applyReceiveOperation, branchOfOrder, NOTHING_PENDING, totalAfterReceipt } from './receiveGoods.ts';
 
-/** Receiving goods of an order, and closing it. */
+/** Routes that receive the goods of an order, and close it. */
 export const receiving = Router();
 
 receiving.post('/:id/receive', requireAuthenticated(), async (req, res) => {

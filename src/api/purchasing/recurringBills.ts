@@ -18,7 +18,7 @@ import { createPayableExpensePo } from './payableExpenses.ts';
 import { positiveAmount } from './purchaseOrderForm.ts';
 import type { StoredPurchaseOrder } from './purchaseOrderRecords.ts';
 
-/** Bills that come every month. A person turns those that are due into payable expenses. */
+/** Routes for bills that come every month. A person turns those that are due into payable expenses. */
 export const recurringBills = Router();
 
 type StoredBill = typeof t.$inferSelect;

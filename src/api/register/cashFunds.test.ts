@@ -121,7 +121,7 @@ test('a cashier whose branch was deleted opens at the main one', async () => {
   expect(await open(cashier)).toMatchObject({ status: 201, body: { branchId: main } });
 });
 
-test('what is sold in the second of the opening belongs to the shift', async () => {
+test('a sale in the same second in which the register was opened belongs to the shift', async () => {
   const cashier = await shop.signedIn('cashier');
   const { body: register } = await open(cashier);
   const items = [{ productName: 'Soap', unitPrice: 5, quantity: 1, subtotal: 5 }];

@@ -32,7 +32,7 @@ import { fundRecord, heldEwalletAccounts, isOpenFund, readFund, refuseHeldAccoun
 import { readShift } from './shiftTakings.ts';
 import { readingsOfShift } from './zReadings.ts';
 
-/** The registers: each is one cashier's shift on one device. */
+/** Routes for registers. Each register is one cashier's shift on one device. */
 export const cashFunds = Router();
 
 cashFunds.get('/admin/open-registers', requireRight('runTheStore'), async (req, res) => {
@@ -132,7 +132,10 @@ function requestedOpenings(body: Body, now: Date): EwalletOpening[] {
 
 const amountOrNull = (value: unknown): string | null => (value == null ? null : String(Number(value) || 0));
 
-/** The branch that the cashier chose, else their own, else the main one, if both person and device may sell there. */
+/**
+ * The branch in which a register is opened: the one that the cashier chose, or their own, or the main one. Refuses it
+ * if the person or the device is tied to another branch.
+ */
 async function branchToOpen(req: RouteRequest): Promise<number> {
   const { branchId: requested } = req.body;
   const assigned = await assignedBranchId(req);
@@ -164,7 +167,10 @@ async function assignedBranchId(req: RouteRequest): Promise<number | null> {
   return branch?.id ?? null;
 }
 
-/** Refuses a second open register on the same device. If the request names no device, it looks in the branch. */
+/**
+ * Refuses a second open register on the same device. If the request names no device, other cashiers must have none open
+ * in the branch.
+ */
 async function refuseSecondRegister(
   req: RouteRequest,
   { deviceId, branchId }: { deviceId?: string; branchId: number },

@@ -124,7 +124,7 @@ test('a manager sees everything that was taken at a register, and nothing of ano
   const takings = { orders: [{ total: 50 }], remittances: [{ amount: 300, serviceFee: 10 }], ledger: [{ amount: 20 }] };
   expect((await manager!.get(`/api/cash-funds/${id}/takings`)).body).toMatchObject(takings);
 
-  // People of other branches may not see it. After the close, sales of later shifts are left out.
+  // People of other branches may not see the takings. After the close, sales of later shifts are left out.
   const elsewhere = await shop.signedIn('multibranch');
   expect((await elsewhere.get(`/api/cash-funds/${id}/takings`)).status).toBe(403);
   await cashier!.post(`/api/cash-funds/${id}/close`, { closeAmount: 0 });
@@ -195,7 +195,7 @@ test('a shift needs a new reading only after a sale, refund or void', async () =
   expect([await read(first), await read(first)]).toEqual([0, 'the same']);
   await admin!.post(`/api/cash-funds/${first}/force-close`);
 
-  // Records carry whole seconds.
+  // Sales are stored with whole seconds.
   await setTimeout(1000);
   const second = await open();
   const beside = await shop.browser().signIn('owner2@example.com', till.user.username);

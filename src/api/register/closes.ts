@@ -25,7 +25,7 @@ import { readReport, storeReport } from './closingReports.ts';
 import { fundRecord, ownFund, readFund, refuseForeignFund, type StoredFund } from './fundRecords.ts';
 import { readShift, refuseOutdatedCount } from './shiftTakings.ts';
 
-/** The four ways to close a register. */
+/** Routes for the four ways to close a register. */
 export const cashFundCloses = Router();
 
 cashFundCloses.post('/:id/close', requireOwnFund(), async (req, res) => {
@@ -46,7 +46,10 @@ cashFundCloses.post('/:id/force-close', requireAuthenticated(), async (req, res)
   res.json<CashFund>(fundRecord(await close(req, fund.id)));
 });
 
-/** The cashier and a supervisor sign, the drawer is counted, and the report stands in the cashier's name. */
+/**
+ * Closes the register of a cashier who is present. The cashier and a supervisor sign with their passwords, the drawer
+ * is counted, and the report is stored under the cashier's name.
+ */
 cashFundCloses.post(
   '/:id/takeover-close',
   requireAuthenticated(),
@@ -79,7 +82,7 @@ cashFundCloses.post(
   }),
 );
 
-/** The cashier is away: a supervisor closes with a reason, and nobody counts. */
+/** Closes the register of an absent cashier. A supervisor signs and gives a reason, and nobody counts the drawer. */
 cashFundCloses.post(
   '/:id/override-close',
   requireAuthenticated(),

@@ -13,7 +13,7 @@ import type { Work } from '../frame/work.ts';
 import { findActiveDeduction, isShortagePaid } from '../payroll/shortageDeductions.ts';
 import type { StoredFund } from './fundRecords.ts';
 
-/** The reports that are stored when registers are closed. */
+/** Routes for the reports that are stored when registers are closed. */
 export const closingReports = Router();
 
 const overseers = requireRight('seeAllSales');

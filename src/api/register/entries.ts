@@ -26,7 +26,7 @@ import {
 import { deletePurchaseOf, purchaseOf, refusePurchasePayment } from './purchaseExpenses.ts';
 import { autoPostFund, correctFundPosting, type FundPosting, unpostFund } from './storeFund.ts';
 
-/** Money that goes in and out of a register without a sale. */
+/** Routes for money that goes in and out of a register without a sale. */
 export const cashFundEntries = Router();
 
 cashFundEntries.post('/:id/adjust', requireOwnFund(), async (req, res) => {

@@ -37,7 +37,7 @@ export async function addEntry(
   return changeFund(work, fund, { [side]: [...(fund[side] ?? []), entry], ewalletOpenings });
 }
 
-/** Puts an entry in place of the one of the same time. */
+/** Replaces the entry that has the same time as this one. */
 export function replaceEntry(work: Work, fund: StoredFund, side: Side, entry: CashFundAdjustment): Promise<StoredFund> {
   return changeFund(work, fund, { [side]: fund[side]!.map((stored) => (stored.time === entry.time ? entry : stored)) });
 }

@@ -28,7 +28,9 @@ export interface MoneyBack {
   order: StoredOrder;
   /** "Refund" or "Void". */
   what: string;
-  /** What the register that sold now expects less. This follows from the sale itself. */
+  /**
+   * How much less money the register that made the sale now expects, because the sale itself was refunded or voided.
+   */
   released: Money;
   /** What the open register of this request has handed out. */
   paid: Money;
@@ -165,8 +167,8 @@ export async function keepPaymentsAsEntries(work: Work, condition: SQL | undefin
 }
 
 /**
- * Removes the entries that `keepPaymentsAsEntries` has made, for customers who are not deleted after all. Their payments are
- * still there and would be added twice.
+ * Removes the entries that `keepPaymentsAsEntries` has made, for customers who are not deleted after all. Their
+ * payments are still there and would be added twice.
  */
 export async function removePaymentEntries(work: Work, condition: SQL | undefined): Promise<void> {
   for (const [fundId, taken] of await paymentsByRegister(work, condition)) {

@@ -39,13 +39,14 @@ const amount = (most: number) => Math.ceil(random() * most * 100) / 100;
 
 interface Till {
   cashier: TestBrowser;
-  /** Its open register. */
+  /** The id of the register that is open on this till. */
   register?: number;
   /** The notes and coins that lie in the drawer, in centavos. */
   cash: number;
   branchId: number;
   /**
-   * A debt was paid by e-wallet while several accounts were open, or after a hand-off: only a count shows into which.
+   * A debt was paid by e-wallet while several accounts were open, or after a hand-off. Only a count then shows which
+   * account has the money.
    */
   hasUnnamed?: boolean;
   hasHandedOff?: boolean;

@@ -22,7 +22,7 @@ import type { Work } from '../frame/work.ts';
 import { fundRecord, readFund } from './fundRecords.ts';
 import { readRemittanceForm } from './remittanceForm.ts';
 
-/** The e-wallet desk: the shop takes cash in and pays cash out for its customers. */
+/** Routes for the e-wallet desk, where the shop takes cash in and pays cash out for its customers. */
 export const remittance = Router();
 
 const NOT_FOUND = 'Not found';
@@ -156,7 +156,7 @@ async function accountOfShift(req: RouteRequest): Promise<string | null> {
   return accountInUse(fund, optionalText(req.body.ewalletAccountSyncId));
 }
 
-/** "RMT-261223-012345" */
+/** Makes a transaction number such as "RMT-261223-012345". */
 export function generateTxnNumber(now = new Date()): string {
   const day = formatLocalDate(now).slice(2).replaceAll('-', '');
   return `RMT-${day}-${String(Math.floor(Math.random() * 1e6)).padStart(6, '0')}`;

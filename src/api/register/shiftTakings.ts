@@ -84,7 +84,7 @@ async function stateOfShift(work: Work, fund: StoredFund): Promise<string> {
   return states.join(' ');
 }
 
-/** Refuses a close that was counted against older figures. Without `countedAgainst` it is accepted as it is. */
+/** Refuses a close that was counted against older figures. Without `countedAgainst` the close is accepted. */
 export async function refuseOutdatedCount(work: Work, fund: StoredFund, countedAgainst: unknown): Promise<void> {
   if (typeof countedAgainst !== 'string' || countedAgainst === (await stateOfShift(work, fund))) return;
   refuse(409, 'Something was sold or paid just now. Check the totals, then close again.', { isChanged: true });

@@ -12,7 +12,7 @@ import { Router } from '../frame/router.ts';
 import { realCast } from '../frame/sql.ts';
 import type { Work } from '../frame/work.ts';
 
-/** The shop's cash outside the registers. */
+/** Routes for the store fund, the shop's cash outside the registers. */
 export const storeFund = Router();
 
 const CATEGORIES = Object.keys(FUND_CATEGORIES) as FundCategory[];
@@ -100,7 +100,7 @@ export interface FundPosting {
   sourceType: 'register' | 'po_payment' | 'pay_adjustment';
   /** Identifies the event that is posted. It is posted only once, even if the entry was deleted since. */
   sourceRef: string;
-  /** Today when absent. */
+  /** The day of the entry. The default is today. */
   date?: string;
 }
 
@@ -117,8 +117,8 @@ export async function autoPostFund(work: Work, posting: FundPosting): Promise<vo
 }
 
 /**
- * Posts an entry to the store fund, once for each `sourceRef`. For payments out of the fund itself: an error undoes the
- * payment.
+ * Posts an entry to the store fund, once for each `sourceRef`. Use this for payments out of the fund itself, because an
+ * error then also undoes the payment.
  */
 export async function postFund(work: Work, posting: FundPosting): Promise<void> {
   if (!(posting.amount > 0)) return;

@@ -26,7 +26,7 @@ import type { Work } from '../frame/work.ts';
 import type { StoredFund } from './fundRecords.ts';
 import { lastRegister } from './shiftTakings.ts';
 
-/** The readings for the tax office, numbered without a gap. */
+/** Routes for Z-readings, which the tax office requires. They are numbered without a gap. */
 export const zReadings = Router();
 
 const MOST = 200;
@@ -150,7 +150,7 @@ const COUNTS = ['transactionCount', 'voidCount', 'lifetimeOrderCount'] as const 
 type Money = (typeof MONEY)[number];
 type Count = (typeof COUNTS)[number];
 
-/** Values that are not numbers are stored as 0. */
+/** Reads the figures of a reading. Values that are not numbers are stored as 0. */
 function figuresIn(body: Body) {
   const numberIn = (key: string) => (isNumeric(body[key]) ? Number(body[key]) : 0);
   return {

@@ -13,7 +13,7 @@ import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
 import { requestedPeriod } from './soldOrders.ts';
 
-/** What was refunded, voided, printed again, purged, and by whom. */
+/** Routes for the audit trail: who has refunded, voided, printed again or deleted something. */
 export const auditTrail = Router();
 
 const MOST_ENTRIES = 1000;

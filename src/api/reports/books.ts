@@ -20,7 +20,7 @@ import { computeBooksReport, computeIncomeStatement } from './booksReport.ts';
 import { computePurchaseBook, computeSalesBook } from './salesAndPurchaseBooks.ts';
 import { type ReportRange, reportRange } from './soldOrders.ts';
 
-/** The books: income statement, balance, sales and purchases. */
+/** Routes for the books: income statement, balance, sales and purchases. */
 export const books = Router();
 
 const forOwners = requireRight('seeBooks');

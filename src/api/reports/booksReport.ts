@@ -80,7 +80,10 @@ async function salesOf(work: Work, range: ReportRange) {
   return { ...sold!, ...lines! };
 }
 
-/** What the pay of these days costs. Without both days, it is the current pay period of everybody. */
+/**
+ * What the payroll of a period costs. If its first or last day is missing, the current pay period of everybody is used
+ * instead.
+ */
 async function payrollOf(work: Work, { from, to, tz, scope }: ReportRange) {
   const requestedDay = (bound: string) =>
     bound.includes('T') ? localDateString(parseLocalDayStart(bound), tz) : bound;
@@ -96,8 +99,8 @@ async function payrollOf(work: Work, { from, to, tz, scope }: ReportRange) {
 }
 
 /**
- * The part of the deductions from these pays that the store fund had paid out as advances. If its entry in the store
- * fund was deleted, nobody got cash from there.
+ * How much of the deductions from these payslips the store fund has paid out as advances. An advance whose entry in the
+ * store fund was deleted is left out, because nobody got cash from there.
  */
 async function advancedOn(work: Work, items: readonly PayrollItem[], until?: string): Promise<number> {
   const ids = items.flatMap(({ periodAdjustments }) => periodAdjustments.map(({ id }) => id));

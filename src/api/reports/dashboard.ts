@@ -25,7 +25,7 @@ import { salesReport } from './salesReport.ts';
 import { type ReportRange, reportRange, requestedPeriod } from './soldOrders.ts';
 import { findTransactions } from './transactions.ts';
 
-/** The figures and sales of the whole shop. */
+/** Routes for the figures and sales of the whole shop. */
 export const dashboard = Router();
 
 /**

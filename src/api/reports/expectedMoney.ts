@@ -82,7 +82,7 @@ export async function firstOpeningCash(work: Work, range: ReportRange): Promise<
 
 const total = (column: SQLiteColumn) => sql<number>`total(${realCast(column)})`;
 
-/** Remittances, added up by all that decides where their money went. */
+/** Sums of the remittances, grouped by everything that decides which drawer or account has the money. */
 async function addedUpRemittances(work: Work, isMeant: SQL | undefined) {
   const { direction, customerPaymentMethod, feePaymentMethod, status, ewalletAccountSyncId } = r;
   const ways = { direction, customerPaymentMethod, feePaymentMethod, status, ewalletAccountSyncId };
@@ -94,8 +94,8 @@ async function addedUpRemittances(work: Work, isMeant: SQL | undefined) {
 }
 
 /**
- * Sales, added up by all that decides where their money went. Sales with a refund stay separate, because each depends
- * on how its refund was paid.
+ * Sums of the sales, grouped by everything that decides which drawer or account has the money. Sales with a refund stay
+ * separate, because each depends on how its refund was paid.
  */
 async function addedUpSales(work: Work, range: ReportRange): Promise<ShiftOrder[]> {
   const { paymentMethod, ewalletAccountSyncId, refundMethod } = o;

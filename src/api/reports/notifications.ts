@@ -34,7 +34,7 @@ import { clockReminder } from './wrongClock.ts';
 
 const DAY_MS = 86_400_000;
 
-/** Reminders of what needs attention soon, for the bell. */
+/** Routes for the reminders behind the bell: what needs attention soon. */
 export const notifications = Router();
 
 notifications.get('/', async (req, res) => {

@@ -25,8 +25,8 @@ export async function salesReport(work: Work, range: ReportRange, group: string,
     createdAt: sale.createdAt.toISOString(),
   });
   // SQL gives one row of sums even for a period without sales.
-  const told = sums.filter(({ orders }) => orders > 0);
-  return buildReportTable('sales', group, newest.map(asSent), told.map(asSent));
+  const groups = sums.filter(({ orders }) => orders > 0);
+  return buildReportTable('sales', group, newest.map(asSent), groups.map(asSent));
 }
 
 const facts = {

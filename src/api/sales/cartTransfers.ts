@@ -11,7 +11,7 @@ import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import { getSession } from '../frame/session.ts';
 
-/** Carts on their way from one till to another. */
+/** Routes that send carts from one till to another. */
 export const cartTransfers = Router();
 
 cartTransfers.get('/', requireAuthenticated(), async (req, res) => {

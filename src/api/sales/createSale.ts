@@ -69,7 +69,7 @@ export async function createSale(req: RouteRequest) {
   return { ...orderRecord(order!, items), loyalty, customerBalance: await balanceAfter(req, order!) };
 }
 
-/** Finds a sale that is already stored, for a retry. The answer is that of the first time. */
+/** Finds a sale that is already stored, so that a retry gets the answer of the first try. */
 export async function findStoredSale(req: RouteRequest) {
   const order = await findBySyncId(req, ordersTable, optionalText(req.body.syncId));
   if (!order) return undefined;
@@ -83,7 +83,7 @@ async function balanceAfter(work: Work, { customerId, paymentMethod, splitCredit
   return isOnCredit && customerId ? (await readDebt(work, customerId)).balance : undefined;
 }
 
-/** Sales that the till has given up because it got no answer, but which were stored. */
+/** Finds sales that were stored although the till got no answer and gave them up. */
 export async function findAbandonedSales(req: RouteRequest) {
   const { givenUp } = req.body;
   const syncIds = Array.isArray(givenUp) ? givenUp.flatMap((syncId) => optionalText(syncId) ?? []) : [];
@@ -206,7 +206,7 @@ async function chargeCustomer(
     work,
     customerLedgerTable,
     { customerId: customer.id, type: 'charge', amount, orderId: order.id, dueDate, cashierId, cashierName, deviceId },
-    // Sent with the customer, because another device may have deleted them in the meantime.
+    // The customer is sent along, because another device may have deleted them in the meantime.
     { payload: (charge) => ({ ...charge, orderSyncId: order.syncId, customer }) },
   );
 }

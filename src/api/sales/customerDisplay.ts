@@ -27,7 +27,7 @@ import { answerIfCached } from '../frame/unchanged.ts';
 import type { Work } from '../frame/work.ts';
 import { readSettings } from '../store/settingsRecord.ts';
 
-/** The screen that the customer sees, and its ads. */
+/** Routes for the screen that the customer sees, and for its ads. */
 export const customerDisplay = Router();
 
 type Ad = typeof t.$inferSelect;
@@ -74,7 +74,10 @@ const listAds = (work: Work, condition?: ReturnType<typeof eq>): Promise<Ad[]> =
     .where(and(belongsToAccount(work, t), condition))
     .orderBy(asc(t.displayOrder), asc(t.createdAt), asc(t.id));
 
-/** With `?media=links` a browser fetches each picture and video once, not with every answer. */
+/**
+ * An ad as routes return it. With `?media=links` it has an address instead of its picture or video, so that a browser
+ * fetches each file only once.
+ */
 function adRecord(req: RouteRequest, ad: Ad): CustomerDisplayAd {
   const { id, imageData, mediaType, caption, displayOrder, active, createdAt } = ad;
   const { textEyebrow, textHeadline1, textHeadline2, textSubtext } = ad;
@@ -104,7 +107,7 @@ customerDisplay.get('/ads/:id/media', async (req, res) => {
 const MEDIA =
   /^data:((?:image\/(?:png|jpeg|jpg|webp|gif)|video\/(?:mp4|webm|quicktime|ogg)));base64,([A-Za-z0-9+/]*={0,2})$/;
 
-/** For support: how many there are, and the latest without their pictures. */
+/** For support: how many ads there are, and the latest ones without their pictures. */
 customerDisplay.get('/diag', async (req, res) => {
   const columns = {
     id: t.id,

@@ -7,7 +7,7 @@ import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import { nextInvoiceNumber } from '../store/invoiceNumbers.ts';
 
-/** Invoice numbers, which the tax office requires on the receipt of a sale. */
+/** Routes for invoice numbers, which the tax office requires on the receipt of a sale. */
 export const invoices = Router();
 
 /**

@@ -21,7 +21,7 @@ import { realCast } from '../frame/sql.ts';
 import type { Work } from '../frame/work.ts';
 import { orderRecord } from './orderRecords.ts';
 
-/** Sales by day, cashier, branch and till, the newest first. */
+/** Routes that list sales by day, cashier, branch and till, the newest first. */
 export const orderLists = Router();
 
 orderLists.get('/', longRead, async (req, res) => {

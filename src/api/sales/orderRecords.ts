@@ -60,15 +60,15 @@ export function readItems(work: Work, orderId: number): Promise<StoredItem[]> {
 }
 
 /**
- * A sale with its lines. If the customer was deleted since, it has none, because there is no debt that could be
- * lowered.
+ * A sale with its lines. A customer who was deleted since is left out, because there is no debt that a refund could
+ * lower.
  */
 export async function saleWithLines(work: Work, order: StoredOrder): Promise<ReturnType<typeof orderRecord>> {
   const customerId = order.customerId && (await findRow(work, customersTable, order.customerId))?.id;
   return orderRecord({ ...order, customerId: customerId ?? null }, await readItems(work, order.id));
 }
 
-/** Sends a sale to other devices together with its lines. They find the products by their sync ids. */
+/** How a sale is sent to other devices: together with its lines, which have the sync ids of their products. */
 export function saleWithLinesSync(items: StoredItem[], products: SoldProducts): SyncOptions<typeof o> {
   return {
     payload: (order) => ({
@@ -82,16 +82,16 @@ export function saleWithLinesSync(items: StoredItem[], products: SoldProducts): 
   };
 }
 
-/** "261223-0123456789": the day, and a number that no other sale is likely to have. */
+/** Makes a reference such as "261223-0123456789": the day, and a number that no other sale is likely to have. */
 export function generateRef(now = new Date()): string {
   const day = formatLocalDate(now).slice(2).replaceAll('-', '');
   return `${day}-${String(Math.floor(Math.random() * 1e10)).padStart(10, '0')}`;
 }
 
-/** SQL: pieces of the shelf in one unit of a line. */
+/** SQL: how many pieces one unit of a sale's line takes from the shelf. */
 export const piecesPerUnit = sql`CASE ${i.priceType} WHEN 'wholesale' THEN max(coalesce(${i.packsPerUnit}, 1), 1) ELSE 1 END`;
 
-/** Pieces of the shelf in a quantity of a line. */
+/** How many pieces a quantity of a sale's line takes from the shelf. */
 export function piecesIn({ priceType, packsPerUnit }: StoredItem, quantity: number): number {
   return priceType === 'wholesale' ? quantity * (packsPerUnit || 1) : quantity;
 }

@@ -278,7 +278,7 @@ test('the pages of a long list have every sale once', async () => {
   expect((await pages('&search=EWALLET'))[0]).toBe('65');
 });
 
-test('an e-wallet reference is reported as used only if provider and case match', async () => {
+test('an e-wallet reference is reported as used only if the provider and the letter case match', async () => {
   await till.post('/api/orders', saleOf({ paymentMethod: 'ewallet', ewalletProvider: 'gcash', ewalletRef: 'Ab 1' }));
   const exists = async (query: string, browser = till) =>
     (await browser.get(`/api/orders/check-ewallet-ref?${query}`)).body.exists;

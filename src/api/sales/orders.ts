@@ -16,7 +16,7 @@ import { invoices } from './invoices.ts';
 import { orderRecord, saleWithLines } from './orderRecords.ts';
 import { refunds } from './refunds.ts';
 
-/** Single sales. `orderLists` has the lists. */
+/** Routes for single sales. `orderLists` has the lists. */
 export const orders = Router();
 
 orders.get('/check-ewallet-ref', async (req, res) => {

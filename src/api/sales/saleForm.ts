@@ -15,7 +15,9 @@ import { refuse } from '../frame/response.ts';
 export type SaleForm = ReturnType<typeof readSaleForm>;
 export type SaleLine = ReturnType<typeof readLine>;
 
-/** A sale as the till sent it, in the form in which it is stored. The till has done the arithmetic. */
+/**
+ * Reads a sale from a request, in the form in which it is stored. Its totals are those that the till has calculated.
+ */
 export function readSaleForm(body: Body) {
   const items: Body[] = Array.isArray(body.items) ? body.items.map((item) => item ?? {}) : [];
   refuseHugeAmounts(body, items);
@@ -95,7 +97,7 @@ function numeric(value: unknown, label: string): string {
   return isNumeric(value) ? String(value) : refuse(400, `${label} must be a number.`);
 }
 
-/** The value as it was written. Anything that is neither a text nor a number is treated as missing. */
+/** Reads a text or a number as text, exactly as it was sent. Anything else is treated as missing. */
 function asSent(value: unknown): string | undefined {
   return (typeof value === 'string' && value !== '') || typeof value === 'number' ? String(value) : undefined;
 }

@@ -24,7 +24,7 @@ test('deleting business data needs the administrator’s password, and keeps the
   expect(await purge(admin, 'wrong')).toMatchObject({ status: 401 });
   expect((await admin.get('/api/customers')).body).toMatchObject([{ balance: 54 }]);
 
-  // All of it or nothing.
+  // If one table can't be emptied, nothing is deleted.
   await shop.database.run(
     'CREATE TRIGGER full BEFORE DELETE ON cash_funds BEGIN SELECT RAISE(ABORT, "disk full"); END',
   );

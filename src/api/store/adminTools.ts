@@ -29,7 +29,7 @@ import { type Next, Router } from '../frame/router.ts';
 import { numCast } from '../frame/sql.ts';
 import type { Work } from '../frame/work.ts';
 
-/** Tools for the administrator: diagnosis, and a new start of the books. */
+/** Routes for the tools of the administrator: diagnosis, and a new start of the books. */
 export const adminTools = Router();
 
 adminTools.use(onlyAdmin);

@@ -19,7 +19,7 @@ import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
 
-/** Staff sign-in on a browser or device that is bound to an account. */
+/** Routes for staff who sign in on a browser or device that is bound to an account. */
 export const auth = Router();
 
 const WRONG_CREDENTIALS = { error: 'Invalid username or password' };

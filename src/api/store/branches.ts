@@ -40,7 +40,7 @@ import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
 import { changedStaffSync } from './staffSync.ts';
 
-/** The stores and warehouses of the business. */
+/** Routes for the stores and warehouses of the business. */
 export const branches = Router();
 
 const NOT_FOUND = 'Branch not found';
@@ -95,7 +95,7 @@ branches.post('/merge', requireRight('supervise'), async (req, res) => {
   const withoutBranch = await overseersOfOnly(req, ids);
   try {
     await clearBranches(req, ids, keepId);
-    // The store server may hold more records than this device, so it moves its own.
+    // The store server may have more records of these branches than this device, so it moves its records itself.
     const mergedIntoSyncId = await loadParentSyncId(req, t, keepId);
     for (const id of ids) await deleteRow(req, t, id, { payload: () => ({ mergedIntoSyncId }) });
   } catch (error) {

@@ -7,7 +7,7 @@ import { belongsToAccount } from '../frame/changes.ts';
 import { deviceIdOf } from '../frame/guards.ts';
 import { Router } from '../frame/router.ts';
 
-/** What an administrator has set for the calling device. */
+/** Routes for what an administrator has set for the calling device. */
 export const ownDevice = Router();
 
 ownDevice.get('/my-branch-lock', async (req, res) => {

@@ -11,7 +11,7 @@ import { drawInvoiceNumber } from './invoiceNumbers.ts';
 import { readSettingsForm } from './settingsForm.ts';
 import { changeSettings, readSettings, type SettingsRow, settingsRow } from './settingsRecord.ts';
 
-/** What the owner has set for the whole business. */
+/** Routes for the settings of the whole business. */
 export const posSettings = Router();
 
 posSettings.get('/', registerDevice, answerIfCached('sync:settings'), async (req, res) => {
@@ -55,7 +55,7 @@ async function knowsDevice(work: Work, id: string): Promise<boolean> {
 
 /**
  * Refuses a receipt template that is not allowed in the region of the server. In the Philippines, only registered
- * invoices are allowed. Elsewhere, no shop can begin with them.
+ * invoices are allowed. Elsewhere, no shop can switch to them.
  */
 function refuseReceiptTemplate({ deploymentRegion }: Host, before: ReceiptTemplate, wanted: ReceiptTemplate): void {
   if (deploymentRegion === 'ph' && wanted === 'orvek') {

@@ -10,7 +10,7 @@ import type { RouteRequest } from '../frame/request.ts';
 import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
 
-/** Reports from users: faults, wishes and questions. They can also be sent before signing in. */
+/** Routes for reports from users: faults, wishes and questions. People can also send them before they sign in. */
 export const problemReports = Router();
 
 const ALLOWED_CATEGORIES = ['bug', 'feature', 'ui', 'performance', 'question', 'other'];

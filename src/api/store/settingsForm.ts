@@ -74,7 +74,7 @@ function amount(max?: number) {
     String(notNegative(isNumeric(value) ? Number(value) : undefined, key, max));
 }
 
-/** A number of the loyalty programme. "5 points" is read as 5. */
+/** Makes a reader for a number of the loyalty programme. "5 points" is read as 5. */
 function rate(max?: number) {
   return (value: unknown, key: string): string => String(notNegative(readNumber(String(value)), key, max));
 }
@@ -98,7 +98,7 @@ function whole(min: number, max: number) {
   return (value: unknown, key: string): number => between(min, max, value, key, 'a whole number');
 }
 
-/** A number within limits. An empty field is 0. */
+/** Reads a number within limits. An empty field is 0. */
 function between(min: number, max: number, value: unknown, key: string, kind = 'a number'): number {
   const number = typeof value === 'object' && value !== null ? Number.NaN : Number(value);
   const isFine = number >= min && number <= max && (kind === 'a number' || Number.isInteger(number));
@@ -110,7 +110,7 @@ function invoiceText(maxLength: number) {
     value === null || value === '' ? null : textField(value, key).trim().slice(0, maxLength);
 }
 
-/** Names of categories, each once whatever its letter case. */
+/** Reads the names of expense categories. Each is stored once, whatever its letter case. */
 function expenseCategories(value: unknown): string[] {
   if (!Array.isArray(value)) refuse(400, 'expenseCategories must be an array of strings.');
   const names = new Map<string, string>();
@@ -121,7 +121,7 @@ function expenseCategories(value: unknown): string[] {
   return names.size > 0 ? [...names.values()] : refuse(400, 'At least one expense category is required.');
 }
 
-/** Registers and sales refer to an account by its id, so the id never changes. */
+/** Reads the e-wallet accounts. Each one keeps its id, because registers and sales refer to it. */
 function ewalletAccounts(value: unknown): EwalletAccount[] {
   if (!Array.isArray(value)) refuse(400, 'ewalletAccounts must be an array.');
   return value.flatMap((entry) => {

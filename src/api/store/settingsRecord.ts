@@ -8,8 +8,8 @@ import { announceTable, belongsToAccount, enqueueOutbox, insertRow, isAccountRow
 import type { Work } from '../frame/work.ts';
 
 /**
- * The account's settings: those in `keys`, or all. Name them where it has to be fast, because the record also holds the
- * logo and the QR codes. An account without a record gets one with the usual settings.
+ * Reads the settings of the account: those in `keys`, or all. Give `keys` where it has to be fast, because the record
+ * also holds the logo and the QR codes. An account without a record gets one with the default settings.
  */
 export async function readSettings<K extends keyof PosSettings = keyof PosSettings>(
   work: Work,
@@ -64,21 +64,18 @@ function list<T>(column: AnyColumn, otherwise: T[]) {
 
 export type SettingsRow = typeof t.$inferSelect;
 
-/** The stored record, for changing it. It is created if there is none. */
+/** Reads the stored settings in order to change them. If there is no record, one is created. */
 export async function settingsRow(work: Work): Promise<SettingsRow> {
   const row = await work.db.select().from(t).where(belongsToAccount(work, t)).get();
   if (row) return row;
   const receiptTemplate = work.host.deploymentRegion === 'ph' ? 'bir_nonvat' : 'orvek';
-  // A phone may create this record before it receives the shop's own. With this time, every setting that somebody has
-  // made is newer.
+  // A phone may create this record before it receives the shop's settings. This time is older than every setting that
+  // somebody has made, so the shop's settings replace the defaults.
   const unset = { receiptTemplate, configUpdatedAt: new Date(0) } as const;
   return insertRow(work, t, unset, { payload: (created) => ({ ...CONFIGURATION, ...created }) });
 }
 
-/**
- * Marks a change that is merged by the time of the last setting. The invoice counter in the same record is merged in
- * another way.
- */
+/** Marks a change of the settings, as opposed to a change of the invoice counter in the same record. */
 const CONFIGURATION = { __posSettingsKind: 'config' };
 
 /**

@@ -48,7 +48,7 @@ const fields = {
   flexRoundingMinutes: (value: unknown) => knownChoice(FLEX_ROUNDING_MINUTES)(Number(value)),
 } satisfies Record<string, FieldReader> & Record<Exclude<keyof UserForm, ReadSeparately>, FieldReader>;
 
-/** A number from 0, to two decimals. */
+/** Reads a number of 0 or more, rounded to two decimals. */
 function hundredths(value: unknown): number | undefined {
   const number = Number(value);
   return Number.isFinite(number) && number >= 0 ? Math.round(number * 100) / 100 : undefined;
@@ -63,8 +63,8 @@ function employment({ employmentStatus, terminatedAt }: Body) {
 }
 
 /**
- * Reads the branch, position and department of a staff member. A position brings its role. If it doesn't belong to this
- * account, a position or department is refused in an edit, but ignored for a new staff member.
+ * Reads the branch, position and department of a staff member. The position also sets the role. If a position or
+ * department belongs to another account, an edit is refused, but a new staff member is stored without it.
  */
 export async function requestedPlaces(work: Work, { branchId, positionId, departmentId }: Body, isNew: boolean) {
   const unknown = (what: string) => `${what} does not belong to this account.`;
@@ -90,8 +90,8 @@ export function requestedUserId({ userId }: Body): number {
 const numeric = (id: unknown): unknown => (Number.isNaN(Number(id)) ? undefined : id);
 
 /**
- * The row that a request names. Its id is null if the request clears the field. Undefined if the request doesn't
- * mention it.
+ * Finds the row whose id a request has. The result has the id null if the request clears the field, and is undefined if
+ * the request doesn't mention it.
  */
 async function requestedRow<T extends BusinessTable>(work: Work, table: T, id: unknown, refusal: string | true) {
   if (id === undefined) return undefined;

@@ -13,14 +13,14 @@ import {
 import { loadParentSyncId, type SyncOptions } from '../frame/changes.ts';
 import type { Work } from '../frame/work.ts';
 
-/** Sends a new staff member to other devices with the hash of their password, so that they can sign in there. */
+/** How a new staff member is sent to other devices: with the hash of their password, so that they can sign in there. */
 export function newStaffSync(work: Work): SyncOptions<typeof usersTable> {
   return { payload: async (user) => ({ ...user, ...(await parentSyncIds(work, user)) }) };
 }
 
 /**
- * Sends a changed staff member to other devices. Their password was not changed, so it must not replace a newer one. It
- * is used only where the person is not known yet, because somebody there already had their old username.
+ * How a changed staff member is sent to other devices: with the hash of their password as `firstPasswordHash`. It is
+ * used only by a server that doesn't know the person yet, so that it never replaces a newer password.
  */
 export function changedStaffSync(work: Work): SyncOptions<typeof usersTable> {
   return {
@@ -32,7 +32,7 @@ export function changedStaffSync(work: Work): SyncOptions<typeof usersTable> {
   };
 }
 
-/** Sends a row that belongs to a person to other devices, with the sync id of the person. */
+/** How a row that belongs to a person is sent to other devices: with the sync id of that person. */
 export function withPersonSyncId(work: Work): SyncOptions<TableOfPeople> {
   return { payload: async (row) => ({ ...row, userSyncId: await loadParentSyncId(work, usersTable, row.userId) }) };
 }

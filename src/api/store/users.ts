@@ -31,7 +31,7 @@ import type { Work } from '../frame/work.ts';
 import { readStaffForm, requestedPlaces } from './staffForm.ts';
 import { changedStaffSync, newStaffSync } from './staffSync.ts';
 
-/** The people who work for the shop. */
+/** Routes for the people who work for the shop. */
 export const users = Router();
 
 users.get('/', async (req, res) => {
