@@ -87,8 +87,8 @@ export async function loadAssumedClockOut(
 }
 
 /**
- * Ends the open record of somebody who had left without clocking out and now comes back. Otherwise they would seem to
- * be at work since then.
+ * Ends the open record of somebody who left the job without clocking out and now comes back. Otherwise they would seem
+ * to have worked all the time since then.
  */
 export async function endOpenRecordOnReturn(work: Work, person: StoredUser): Promise<void> {
   const open = await findOpenRecord(work, person.id);

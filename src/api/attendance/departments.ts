@@ -48,8 +48,8 @@ const fields = {
 } satisfies Record<keyof DepartmentForm, FieldReader>;
 
 /**
- * Takes everybody out of a department that is being deleted. The store server does this itself when the deletion
- * reaches it. Sending a change of each person could undo a department that they got on another device.
+ * Takes everybody out of a department that is being deleted. It queues no changes of these people, because those could
+ * undo a department that somebody got on another device. The store server does the same when it receives the deletion.
  */
 export async function clearDepartment(work: Work, id: number): Promise<void> {
   await work.silent

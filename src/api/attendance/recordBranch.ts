@@ -1,8 +1,8 @@
 import { type SQL, sql } from 'drizzle-orm';
 
 /**
- * SQL: the branch to which a time record belongs. Older records don't name one, and belong to the branch of their
- * person.
+ * SQL: the branch to which a time record belongs. Older records have no branch of their own, and belong to that of
+ * their person.
  */
 export const recordBranch: SQL = sql`coalesce(attendance_records.branch_id,
   (SELECT person.branch_id FROM pos_users person

@@ -77,7 +77,7 @@ attendanceRequests.post('/', requireAuthenticated(), async (req, res) => {
   return res.status(201).json<AttendanceRequest>(stored);
 });
 
-/** Replaces all of a request except its type and its person. */
+/** Replaces all fields of a request except its type and its person. */
 attendanceRequests.patch('/:id', requireAuthenticated(), async (req, res) => {
   const { id, status, type, requesterUserId, reason } = await readAccessible(req);
   if (status !== 'pending') refuse(409, 'Only a pending request can be edited');

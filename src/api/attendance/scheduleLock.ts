@@ -18,7 +18,10 @@ import { queryText, type RouteRequest } from '../frame/request.ts';
 import { Router } from '../frame/router.ts';
 import { loadSchedules } from './loadSchedules.ts';
 
-/** Routes that tell a screen whether it is locked, because a shop can lock out staff outside their hours. */
+/**
+ * Routes for the schedule lock. If the shop has turned it on, it locks the screens for staff outside their working
+ * hours.
+ */
 export const scheduleLock = Router();
 
 scheduleLock.get('/schedule-lock-check', requireRight('useTill'), async (req, res) => {

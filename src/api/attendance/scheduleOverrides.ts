@@ -48,8 +48,8 @@ scheduleOverrides.delete('/:id', requireRight('manageStaff'), async (req, res) =
 });
 
 /**
- * Stores the hours of one person on one day, or changes those that exist. What `changes` doesn't mention stays as it
- * is.
+ * Stores the hours of one person on one day, or changes those that exist. Fields that `changes` leaves out stay as they
+ * are.
  */
 export async function saveOverride(
   work: Work,

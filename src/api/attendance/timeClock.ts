@@ -20,8 +20,8 @@ import { shiftsAround } from './loadSchedules.ts';
 import { loadPunctuality } from './punctuality.ts';
 
 /**
- * Routes for the time clock, which reads badges. It also works on the sign-in screen, because it only has to know the
- * business, and nobody has to be signed in.
+ * Routes for the time clock, which reads badges. They also work on the sign-in screen: the browser must be bound to a
+ * business, but nobody has to be signed in.
  */
 export const timeClock = Router();
 
@@ -92,7 +92,7 @@ async function scanBadge(work: Work, badge: string): Promise<AttendanceScanResul
   const isOver = ({ clockOut, dayClosed }: StoredRecord) => wasJustNow(clockOut) && (dayClosed || clockOut! <= now);
   const ended = (await latestRecords(work, id, now)).find(isOver);
   const shift = ended && (await endedShift(work, ended));
-  // The last answer asked whether they have just arrived. Scanning again after a moment means yes.
+  // The last answer asked the person whether they have just arrived. Another scan after a moment means yes.
   if (shift && (shift.isWholeDuty !== false || wasJustNow(ended.clockOut, ASKED_COOLDOWN_MS))) {
     const repeated = { action: 'clock_out', alreadyRecorded: true, user: leaving } as const;
     return { ...repeated, clockTime: ended.clockOut!.toISOString(), ...shift };

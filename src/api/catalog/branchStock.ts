@@ -37,15 +37,15 @@ export const STOCK_DELTA_REASONS = [
 export type StockDeltaReason = (typeof STOCK_DELTA_REASONS)[number];
 
 /**
- * Whether somebody corrected the stock by hand. A count from before may or may not have seen the corrected goods
- * already, so it becomes void.
+ * Whether somebody corrected the stock by hand. An earlier count becomes void, because nobody knows whether it already
+ * included the corrected goods.
  */
 const isCorrection = (reason: StockDeltaReason): boolean =>
   reason === 'adjustment' || reason === 'manual_edit' || reason === 'supplier_return';
 
 /**
- * Whether goods that were received by mistake are taken out again. A count since the delivery may have seen that they
- * were never there, so it becomes void.
+ * Whether goods that were received by mistake are taken out again. A count since the delivery becomes void, because it
+ * may already have shown that these goods were missing.
  */
 const isTakenBack = ({ reason, delta }: StockChange): boolean => reason === 'po_receive' && delta < 0;
 

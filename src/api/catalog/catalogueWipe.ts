@@ -13,8 +13,8 @@ import type { Body, RouteRequest } from '../frame/request.ts';
 import type { Work } from '../frame/work.ts';
 
 /**
- * Why a request may not empty the catalogue, or undefined if it may. It needs the owner's password, or those of two
- * administrators.
+ * Why a request may not empty the catalogue, or undefined if it may. The request needs the password of the owner, or
+ * those of two administrators.
  */
 export async function refusalOfWipe(req: RouteRequest): Promise<string | undefined> {
   const { ownerPassword, adminApprovals } = req.body;

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { withoutRoundingNoise } from '../../domain/numbers.ts';
 import { startTestDevice } from '../testing.ts';
 
-/** What really lies on a shelf, beside what the shop knows of it. */
+/** The facts about a shelf, which may differ from the stock that the shop has booked. */
 interface Shelf {
   branchId: number;
   productId: number;
@@ -15,7 +15,9 @@ interface Shelf {
   correctedAt: number;
 }
 
-/** Plays a shop with three branches that goes on selling while it counts; the same each time for the same `seed`. */
+/**
+ * Simulates a shop with three branches that keeps selling while it counts. Each `seed` always gives the same events.
+ */
 async function playShop(seed: number, steps: number) {
   let time = Date.now();
   const device = await startTestDevice({ now: () => ++time });

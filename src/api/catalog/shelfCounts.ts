@@ -39,7 +39,7 @@ export async function shelvesWhenCounted(
   );
   return (product) => {
     const { isOvertaken, isCorrected, moved = 0 } = since.get(product.id) ?? {};
-    // The shelf was counted again since. The later count stands, so this one must not change anything.
+    // The shelf was counted again later, so this older count must not change anything.
     if (isOvertaken) return { stock: String(counts[product.id]?.qty), isCorrected: false };
     const stock = stockOf(product);
     if (isCorrected || !moved) return { stock, isCorrected: !!isCorrected };

@@ -66,7 +66,7 @@ test('after a count, goods sold by weight have exactly the counted stock', async
   expect(body.adjustments).toMatchObject([{ productId: products.Rice, deltaQty: -0.55 }]);
   expect(body.session).toMatchObject({ committedVarianceCount: 1, committedVarianceValue: '201.03' });
   expect([await stockOf('Rice'), await stockOf('Salt')]).toEqual([20.4, 10.5]);
-  // The session still shows this after the product is sold in whole pieces.
+  // The session still shows fractions after the product is set to whole pieces.
   await ask('PUT', `/products/${products.Rice}`, { allowFraction: false });
   const { products: shown } = (await ask('GET', `/stock-take-sessions/${id}`)).body;
   expect(shown[0]).toMatchObject({ name: 'Rice', stock: '20.95', allowFraction: true });
@@ -162,7 +162,7 @@ test('a cleared count is removed from its session', async () => {
   device.takeOutbox();
   const { body } = await count({ [products.Salt!]: 2 }, [products.Rice!]);
   expect(Object.keys(body.counts).map(Number)).toEqual([products.Soap, products.Salt]);
-  // Other devices receive these two changes, and not all earlier counts.
+  // Other devices get only the new and the cleared count, not the earlier ones.
   expect(JSON.stringify(device.takeOutbox())).not.toContain(`"${products.Soap}"`);
   const again = { counts: { [products.Salt!]: 3 } };
   const { body: saved } = await ask('PUT', `/stock-take-sessions/${id}/counts?counts=saved`, again);

@@ -39,7 +39,7 @@ test('goods leave one branch and arrive at the other only once', async () => {
   const received = await step(id, 'receive', { items: [{ productId, qtyReceived: 3 }] });
   expect(received.body).toMatchObject({ status: 'received', logisticsName: 'Jun', items: [{ qtyReceived: 3 }] });
   expect((await held())[0]).toBe(14);
-  // The two that never arrived are no longer in the shop's stock.
+  // The two pieces that never arrived are no longer in the shop's stock.
   expect((await device.ask('GET', `/products/${productId}`)).body.stock).toBe(17);
   const moves = (await device.ask('GET', '/stock-adjustments')).body.filter(
     (move: { transferId: number }) => move.transferId === id,

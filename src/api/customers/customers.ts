@@ -77,8 +77,7 @@ customers.put('/:id', async (req, res) => {
 customers.delete('/all', requireRight('runTheStore'), async (req, res) => {
   const debts = await readDebts(req);
   await keepPaymentsAsEntries(req, undefined);
-  // Sends each customer's debt as this device knows it. If the store server knows of a larger one, it keeps the
-  // customer.
+  // Sends what each customer owes on this device. If a customer owes more on the store server, the server keeps them.
   await deleteRows(req, t, undefined, { payload: ({ id }) => ({ owed: debts.get(id)?.balance }) });
   res.status(204).end();
 });

@@ -77,25 +77,28 @@ export function timeOfDay(value: unknown): string | undefined {
 }
 
 /**
- * Whether a value looks like a day, such as "2026-12-23". It may not exist: lists may ask for days until "2026-02-31".
- * Check days that are stored with `isCalendarDay`.
+ * Whether a value looks like a day, such as "2026-12-23". The day may not exist, because lists may ask for days until
+ * "2026-02-31". Check days that are stored with `isCalendarDay`.
  */
 export function isDay(value: unknown): value is string {
   return typeof value === 'string' && /^\d{4}-\d\d-\d\d$/.test(value);
 }
 
-/** Whether a text is a picture as a data URL, and nothing but that: it goes into pages and printed documents. */
+/**
+ * Whether a text is a picture as a data URL and contains nothing else. Pictures are put into pages and printed
+ * documents, so other text could become code there.
+ */
 export function isImage(text: string): boolean {
   return /^data:image\/(png|jpeg|jpg|webp);base64,[A-Za-z0-9+/]*={0,2}$/.test(text);
 }
 
-/** Whether a value is a number, or a text that is nothing but one. */
+/** Whether a value is a number, or a text that contains only a number. */
 export function isNumeric(value: unknown): value is number | string {
   if (typeof value !== 'string') return Number.isFinite(value);
   return Number.isFinite(Number(value)) && Number(value) === Number.parseFloat(value);
 }
 
-/** The texts of a list, or of a text that holds one as JSON. */
+/** Reads the texts of a list, which may also be sent as JSON text. */
 export function textsIn(value: unknown): string[] {
   if (typeof value !== 'string') return textsOfList(value);
   try {

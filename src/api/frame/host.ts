@@ -6,7 +6,7 @@ import type { Work } from './work.ts';
 
 /** What differs between the store server and the phone. Each sets its own at start-up. */
 export interface Host {
-  /** New rows get ids in this device's own range; the store server is 0. */
+  /** The number of this device. It decides the range from which new rows get their ids. The store server has 0. */
   readonly deviceNumber: number;
   /**
    * The region of the store server. It decides which receipt templates are allowed. Absent on a phone, which uses the

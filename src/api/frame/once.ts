@@ -21,15 +21,15 @@ export async function insertOrCorrect<T extends BusinessTable>(
   table: T,
   name: unknown,
   values: NewRow<T>,
-  travel: SyncOptions<T> = {},
+  syncOptions: SyncOptions<T> = {},
 ): Promise<T['$inferSelect']> {
   const syncId = optionalText(name) ?? undefined;
   const sent = await findBySyncId(work, table, syncId);
-  if (!sent) return insertRow(work, table, { ...values, syncId }, travel);
+  if (!sent) return insertRow(work, table, { ...values, syncId }, syncOptions);
   const isCorrected = Object.keys(fieldChanges(table, values, sent)).length > 0;
   const [madeAt, changedAt] = [Number(sent.createdAt), Number(sent.updatedAt)];
   if (!isCorrected || changedAt !== madeAt) return sent;
   // Equal times mark a row that nobody has changed since, so that a further retry may correct it again.
   const now = new Date(Math.max(Date.now(), changedAt + 1));
-  return (await updateRow(work, table, sent.id, { ...values, createdAt: now, updatedAt: now }, travel))!;
+  return (await updateRow(work, table, sent.id, { ...values, createdAt: now, updatedAt: now }, syncOptions))!;
 }

@@ -8,7 +8,7 @@ export interface DispatchRequest {
   /** In a plain object, the names of the headers must be in lower case. */
   headers: Headers | Readonly<Record<string, string>>;
   body?: unknown;
-  /** Where the request came from, for counting failed sign-ins. */
+  /** The network address from which the request came, for counting failed sign-ins. */
   address?: string;
 }
 

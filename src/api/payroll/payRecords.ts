@@ -99,8 +99,8 @@ export async function loadPayRecords(
 }
 
 /**
- * Reads the time records without the query layer, which would take as long as all the rest: a year has a hundred
- * thousand of them.
+ * Reads the time records without the query layer, because a year has a hundred thousand of them, and the query layer
+ * would double the time of the whole report.
  */
 async function findClocked(
   work: Work,

@@ -19,9 +19,9 @@ export interface PayrollReportOptions {
   asOf?: Date;
   /** Computes these days for everybody instead of their pay periods. */
   range?: { from: string; to: string };
-  /** Only people of these branches. Without it, people without a branch are included. */
+  /** Limits the report to people of these branches. The default also includes people without a branch. */
   branches?: BranchScope;
-  /** Only this person. Without it, everybody who worked here then. */
+  /** Limits the report to this person. The default is everybody who worked here in the period. */
   onlyUserId?: number;
   /** Includes the daily breakdown. */
   withDays?: boolean;

@@ -34,6 +34,6 @@ export async function correctDraft(work: Work, order: StoredPurchaseOrder, chang
   const totalCost = order.status === 'draft' ? amountPaid : order.totalCost;
   const paymentStatus = nextPaymentStatus(Number(totalCost), Number(amountPaid));
   // This payment has no record of its own, so the order itself has to bring the new amount to other devices.
-  const travel = { payload: (order: StoredPurchaseOrder) => ({ ...order, isPaidByItself: true }) };
-  await updateRow(work, t, order.id, { totalCost, amountPaid, paymentStatus }, travel);
+  const syncOptions = { payload: (order: StoredPurchaseOrder) => ({ ...order, isPaidByItself: true }) };
+  await updateRow(work, t, order.id, { totalCost, amountPaid, paymentStatus }, syncOptions);
 }

@@ -7,7 +7,10 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-/** Receives so many of the ten pieces ordered at ₱10, changes the ordered quantity, or presses a button. */
+/**
+ * What somebody does with an order of ten pieces at ₱10: receives this many, changes the ordered quantity, or presses a
+ * button.
+ */
 type Deed = number | { order: number } | 'close-partial' | 'mark-complete' | 'reopen';
 
 test.each<[string, [day: string, ...Deed[]][], [day: string, amount: number][]]>([

@@ -133,8 +133,8 @@ function requestedOpenings(body: Body, now: Date): EwalletOpening[] {
 const amountOrNull = (value: unknown): string | null => (value == null ? null : String(Number(value) || 0));
 
 /**
- * The branch in which a register is opened: the one that the cashier chose, or their own, or the main one. Refuses it
- * if the person or the device is tied to another branch.
+ * The branch in which a register is opened: the one that the cashier chose, or their own, or the main one. A branch is
+ * refused if the person or the device is tied to another one.
  */
 async function branchToOpen(req: RouteRequest): Promise<number> {
   const { branchId: requested } = req.body;

@@ -37,7 +37,7 @@ export async function addEntry(
   return changeFund(work, fund, { [side]: [...(fund[side] ?? []), entry], ewalletOpenings });
 }
 
-/** Replaces the entry that has the same time as this one. */
+/** Replaces the stored entry that has the same time as `entry`. */
 export function replaceEntry(work: Work, fund: StoredFund, side: Side, entry: CashFundAdjustment): Promise<StoredFund> {
   return changeFund(work, fund, { [side]: fund[side]!.map((stored) => (stored.time === entry.time ? entry : stored)) });
 }

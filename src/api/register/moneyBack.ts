@@ -96,7 +96,10 @@ export async function offsetRefundChange(work: Work, order: StoredOrder, release
 }
 
 interface Move {
-  /** Undefined for an e-wallet account that no register holds. The next one takes it over with its balance. */
+  /**
+   * Undefined for an e-wallet account that no register holds. The next register that takes over the account enters its
+   * balance.
+   */
   fundId: number | undefined;
   side: keyof Money;
   accountId: string | null;

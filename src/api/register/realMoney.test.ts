@@ -121,7 +121,7 @@ async function tallyOf(till: Till): Promise<RegisterCloseTally> {
   return tallyRegister({ register: await registerOf(till), ...takings, accounts: [] });
 }
 
-/** Closes a register by its real money, and checks that this is exactly what is expected. */
+/** Closes a register with a count of its real money, and checks that exactly this amount was expected. */
 async function close(till: Till): Promise<void> {
   const tally = await tallyOf(till);
   const held = await accountsOf(till);
@@ -151,7 +151,10 @@ async function close(till: Till): Promise<void> {
   await passTime();
 }
 
-/** Moves everything back by two seconds. Sales have whole seconds, and no shift follows another within the same one. */
+/**
+ * Moves all records two seconds into the past. Sales are stored with whole seconds, and in a real shop no shift follows
+ * another within the same second.
+ */
 async function passTime(): Promise<void> {
   for (const table of ['orders', 'customer_ledger', 'remittance_transactions']) {
     await shop.database.run(`UPDATE ${table} SET created_at = created_at - 2000`);

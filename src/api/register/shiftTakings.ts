@@ -22,7 +22,8 @@ import { remittanceRecord } from './remittance.ts';
  */
 export async function readShift(work: Work, fund: StoredFund) {
   const { db } = work;
-  // Read first: a sale that arrives while the rest is read then makes this state outdated, and the close is refused.
+  // The state is read first. A sale that arrives while the rest is read then makes it outdated, and the close is
+  // refused.
   const state = await stateOfShift(work, fund);
   const orders = db
     .select()

@@ -50,7 +50,7 @@ async function readTrail(req: RouteRequest, res: RouteResponse): Promise<AuditLo
   }));
 }
 
-/** The numbers of the sales that entries are about, by which the shop knows them. */
+/** The reference numbers of the sales that entries are about, by the ids of the sales. */
 async function referencesOf(work: Work, entries: readonly (typeof t.$inferSelect)[]): Promise<Map<number, string>> {
   const ids = entries.flatMap(({ entityType, entityId }) => (entityType === 'order' ? [Number(entityId)] : []));
   const sales = await work.db

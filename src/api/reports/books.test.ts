@@ -82,7 +82,7 @@ test('an advance from the store fund is an expense, because it lowers the pay', 
   expect(await spent()).toEqual([700, undefined]);
   await deduct('Bale', 500);
   expect(await spent()).toEqual([200, 500]);
-  // More than the pay: the rest is deducted from a later one.
+  // The deductions are now higher than the pay. The rest is deducted from a later pay.
   await deduct('Cash shortage', 300);
   expect(await spent()).toEqual([0, 800]);
   const { entries } = (await ask('GET', '/fund/entries')).body;

@@ -114,8 +114,8 @@ async function advancedOn(work: Work, items: readonly PayrollItem[], until?: str
   return sum(items, ({ periodAdjustments, paySchedule, notDeducted }) => {
     const advances = periodAdjustments.filter(({ id }) => isAdvance.has(id));
     const amount = sum(advances, (advance) => advance.amount);
-    // If the pay period goes on after `until`, its later days bear the rest of the advance. The report on those days
-    // has their pay in full.
+    // If the pay period goes on after `until`, only the part of the advance that was deducted until then is included.
+    // The report on the later days has their pay in full.
     const goesOn = advances.some(({ effectiveDate }) => until && periodEnd(paySchedule, effectiveDate) > until);
     return goesOn ? Math.max(0, amount - notDeducted) : amount;
   });

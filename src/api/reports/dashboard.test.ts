@@ -167,7 +167,7 @@ test('a debt payment by e-wallet is added to an e-wallet account only if the reg
     const ewalletOpenings = accounts.map((accountId) => ({ accountId, openAmount: 100 }));
     const { body: fund } = await post('/api/cash-funds/open', { openAmount: 0, ewalletOpenings, deviceId });
     if (accounts[0] === 'closed') {
-      // Closed on the store server, and the phone doesn't know it yet.
+      // The register is closed on the store server, but the phone doesn't know that yet.
       expect((await owner.post(`/api/cash-funds/${fund.id}/force-close`)).status).toBe(200);
       await shop.database.run('UPDATE cash_funds SET close_time = close_time - 2000 WHERE id = ?', [fund.id]);
     }

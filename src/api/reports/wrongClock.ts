@@ -6,8 +6,8 @@ import { resolveTz } from '../frame/localDays.ts';
 import type { RouteRequest } from '../frame/request.ts';
 
 /**
- * Returns the time of the last sale at the tills if it is well ahead of this computer's clock. The clock has then gone
- * back, and registers, which find their takings by time, would include those of other shifts. Sales of phones are
+ * Returns the time of the last sale at the tills if it is well ahead of this computer's clock. The clock may have gone
+ * back: registers find their takings by time, and would then include those of earlier shifts. Sales of phones are
  * ignored, because a phone's own clock may be ahead. Without `account`, the sales of all accounts are checked.
  */
 export async function lastSaleInFuture(

@@ -58,7 +58,8 @@ auth.post(
 
 /**
  * The current username of somebody who signs in with one that they no longer have. If two devices give out the same
- * username before they sync, one of the two people gets another one (`settleClash`). They are only told here.
+ * username before they sync, one of the two people gets another one (`settleClash`). They only learn of it when they
+ * sign in.
  */
 async function givenUsername(
   req: RouteRequest,

@@ -92,7 +92,7 @@ export async function changeSettings(
   const changed = Object.entries(wanted).filter(differs);
   const changes: Partial<SettingsRow> = Object.fromEntries(changed);
   const { id, syncId, orvekAccountId, configUpdatedAt } = before;
-  // Always later than the last change, even if the clock went back.
+  // This time is always later than the last change, even if the clock went back.
   const now = new Date(Math.max(Date.now(), Number(configUpdatedAt) + 1));
   const written = { ...changes, configUpdatedAt: now, updatedAt: now };
   await work.silent
