@@ -1,7 +1,7 @@
 import { and, eq, lt, sql } from 'drizzle-orm';
 import { payrollPaymentsTable as t, usersTable } from '../../database/schema/index.ts';
 import { earliest, latest, todayLocalDate } from '../../domain/dates.ts';
-import { computeKeptPay } from '../../domain/payroll/keptPay.ts';
+import { keptPay } from '../../domain/payroll/keptPay.ts';
 import { belongsToAccount, findRow, updateRow } from '../frame/changes.ts';
 import type { Work } from '../frame/work.ts';
 import { withPersonSyncId } from '../store/staffSync.ts';
@@ -34,7 +34,7 @@ export async function storeKeptPay(work: Work, userId: number): Promise<void> {
   const [rules, now] = [await loadPayRules(work), new Date()];
   const payslipOf = await lockedPayslips(work, userId);
   for (const payment of payments) {
-    const kept = computeKeptPay(records!, payment, rules, now, payslipOf(payment));
+    const kept = keptPay(records!, payment, rules, now, payslipOf(payment));
     if (kept) await updateRow(work, t, payment.id, { kept }, withPersonSyncId(work));
   }
 }

@@ -86,7 +86,7 @@ const TERMS = [
   'flexRoundingMinutes',
 ] as const;
 
-export function payTermsOf({ person, weekly }: PayRecords): PayTerms {
+export function termsOf({ person, weekly }: PayRecords): PayTerms {
   const terms = Object.fromEntries(TERMS.map((field) => [field, person[field]])) as PayTerms['person'];
   const hours = weekly.map(
     ({ daysOfWeek, morningClockIn, morningClockOut, afternoonClockIn, afternoonClockOut }): WeeklyHours => ({
@@ -105,7 +105,7 @@ const standingAdjustmentsOf = ({ adjustments }: PayRecords): PayRecords['adjustm
 
 /** What is stored at once when a period is marked as paid, so that later changes don't affect it. */
 export const newKeptPay = (records: PayRecords): KeptPay => ({
-  terms: payTermsOf(records),
+  terms: termsOf(records),
   adjustments: standingAdjustmentsOf(records),
 });
 
@@ -120,7 +120,7 @@ export function withKeptTerms(records: PayRecords, kept: KeptPay | null | undefi
  * work in that period, or has a forgotten clock-out that can still be corrected. If the mark has no terms, because an
  * older version made it, a locked payslip says what was paid.
  */
-export function computeKeptPay(
+export function keptPay(
   current: PayRecords,
   paid: Pick<Payment, 'periodStartBucket' | 'periodEndBucket' | 'paidAt' | 'kept'>,
   rules: PayRules,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { payTermsOf } from './keptPay.ts';
+import { termsOf } from './keptPay.ts';
 import { unpaidText } from './payrollTexts.ts';
 import { clocked, type Given, kinsenas, paid, RULES, recordsOf } from './people.fixtures.ts';
 import { computeUnpaidPay } from './unpaid.ts';
@@ -20,7 +20,7 @@ const loan = {
   active: true,
 } as const;
 const allowance = { ...loan, name: 'Rice', kind: 'addition' } as const;
-const older = { terms: payTermsOf(recordsOf(worked)), handedOut: 1200 };
+const older = { terms: termsOf(recordsOf(worked)), handedOut: 1200 };
 const markedByOlder = marked(1200, { adjustments: [allowance] });
 markedByOlder.payments![0]!.kept = older;
 const month = { ...marked().payments![0]!, periodStartBucket: '2026-05-16', periodEndBucket: '2026-06-10' };
