@@ -20,7 +20,7 @@ export const useSentSale = (syncId = '') =>
 export const getOrder = (id: number) => get<Order>(`/api/orders/${id}`);
 export const useOrder = (id: number) => useQuery({ queryKey: ['orders', id], queryFn: () => getOrder(id) });
 
-/** The sales that match, the newest first, in parts. */
+/** Loads the sales that match the filter page by page, the newest first. */
 export const useOrderPages = (filter: OrderFilter & { search: string }) =>
   useInfiniteQuery({
     queryKey: ['orders', 'pages', filter],
@@ -42,7 +42,7 @@ export const issueInvoiceNumber = (orderId: number, receiptTemplate: InvoiceTemp
   post<InvoiceStamp>(`/api/orders/${orderId}/invoice`, { receiptTemplate });
 
 export interface OrderFilter {
-  /** A day of the shop's calendar, or an instant. */
+  /** `from` and `to` are dates in the shop's time zone, or exact times. */
   from?: string;
   to?: string;
   cashierId?: number;
@@ -51,8 +51,8 @@ export interface OrderFilter {
 }
 
 /**
- * Whether another sale was already paid with this reference number. `tries` has the sync ids of sales that this till
- * sent itself, which are ignored.
+ * Whether another sale was already paid with this reference number. The server ignores the sync ids in `tries`, because
+ * these are the till's own tries to store this sale.
  */
 export const checkEwalletRef = (provider: string, ref: string, tries: readonly string[]) =>
   get<{ exists: boolean }>(
@@ -63,7 +63,7 @@ export const listPendingCarts = (deviceId: string) => get<CartTransfer[]>(`/api/
 export const createCartTransfer = (form: CartTransferForm) => post<CartTransfer>('/api/cart-transfer', form);
 export const acceptCartTransfer = (id: number) => put<CartTransfer>(`/api/cart-transfer/${id}/accept`);
 
-/** Carts on their way to this device or from it. */
+/** The carts that were sent to this device or by it, and that nobody has accepted yet. */
 export function usePendingCarts(enabled: boolean) {
   const deviceId = getDeviceId();
   return useQuery({

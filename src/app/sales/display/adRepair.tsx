@@ -4,7 +4,7 @@ import { refresh } from '../../shell/queries.ts';
 import { Button, ConfirmDialog, ErrorLine, Notice, useAct } from '../../ui/index.ts';
 import { mergeDuplicateAds, resyncAds } from './api.ts';
 
-/** Sends ads again that other devices lack, and deletes duplicate ones. */
+/** Two buttons: one sends ads again that other devices lack, the other deletes duplicate ads. */
 export function AdRepair({ count }: { count: number }) {
   const { isBusy, error, act } = useAct();
   const [asking, setAsking] = useState(false);

@@ -13,7 +13,7 @@ const SLIDE_MS = 6000;
 const FADE_MS = 500;
 const LONGEST_VIDEO_S = 30;
 
-/** The shop's ads, one after the other. `children` cover them. */
+/** Shows the built-in ads and those of the shop, one after the other. `children` are drawn on top of them. */
 export function Ads({ ads, children }: { ads: readonly CustomerDisplayAd[]; children?: ReactNode }) {
   const slides = useMemo(() => [...BUILT_IN, ...ads], [ads]);
   const [turn, setTurn] = useState(0);
@@ -23,7 +23,7 @@ export function Ads({ ads, children }: { ads: readonly CustomerDisplayAd[]; chil
   if (shown.slide !== slide) setShown({ slide, before: shown.slide.id === slide.id ? shown.before : shown.slide });
 
   const isVideo = slide.mediaType === 'video';
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a changed list starts the time anew
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a changed list of ads restarts the timer
   useEffect(() => {
     if (isVideo) return;
     const timer = setTimeout(() => setTurn(turn + 1), SLIDE_MS);
@@ -48,7 +48,7 @@ export function Ads({ ads, children }: { ads: readonly CustomerDisplayAd[]; chil
               (each === slide ? 'animate-[orvek-ad-fade-in_0.5s_both]' : 'animate-[orvek-ad-fade-out_0.5s_both]'),
           )}
         >
-          {/* An ad that is fading out must not start the next one again. */}
+          {/* A video that is fading out must not end the ad that has replaced it. */}
           <AdSlide ad={each} onEnd={() => each === slide && setTurn(turn + 1)} />
         </div>
       ))}
@@ -102,7 +102,7 @@ export function TextAd({ ad, small }: { ad: TextAdLines; small?: boolean }) {
         {[ad.textHeadline1, ad.textHeadline2].map(
           (line, at) =>
             line && (
-              // biome-ignore lint/suspicious/noArrayIndexKey: the two lines have their places
+              // biome-ignore lint/suspicious/noArrayIndexKey: the two lines never change places
               <span key={at} className="leading-[1.12] font-extrabold" style={size(3.4, 22, 58)}>
                 {line}
               </span>

@@ -33,7 +33,7 @@ export function CustomerDisplayAdsCard() {
   const ads = useAds();
   const [editing, setEditing] = useState<{ ad?: CustomerDisplayAd }>();
   const { isBusy, error, act } = useAct();
-  // A new one comes last, also when some before it are gone.
+  // A new ad comes last. The number of ads would be a wrong place, because some may have been deleted.
   const displayOrder = (ads.data?.at(-1)?.displayOrder ?? -1) + 1;
   const textAds = ads.data?.filter(({ mediaType }) => mediaType === 'text').length ?? 0;
 
@@ -114,7 +114,7 @@ function AdList({ ads, onEdit }: { ads: readonly CustomerDisplayAd[]; onEdit: (a
 
   const change = (work: () => Promise<unknown>) => act(() => work().finally(() => refresh('customer-display-ads')));
 
-  /** Numbers the list anew, for ads may share a place. */
+  /** Moves an ad and renumbers the whole list, because several ads may have the same `displayOrder`. */
   function move(at: number, to: number) {
     const order = [...ads];
     order.splice(to, 0, ...order.splice(at, 1));

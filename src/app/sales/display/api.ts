@@ -4,14 +4,14 @@ import { get, post, put, remove } from '../../shell/api.ts';
 import { devicePlatform } from '../../shell/platform.ts';
 
 /**
- * Browsers get pictures and videos as links, and fetch each only once. Phones and the desktop app get them within the
- * answer, from their own server.
+ * Asks for links to pictures and videos, so that a browser loads each only once. Phones and the desktop app get the
+ * files in the response itself, because it comes from the same device.
  */
 const media = () => (devicePlatform() === 'web' ? '?media=links' : '');
 
 /**
- * Fetches a `CustomerDisplayState` as JSON text; undefined while nobody is signed in. Doesn't use `get`, which would
- * then sign out this page.
+ * Fetches a `CustomerDisplayState` as JSON text. Undefined if that fails, for example because nobody is signed in.
+ * `get` would then show the sign-in page to the customer, so this calls `fetch` itself.
  */
 export async function fetchDisplayState(): Promise<string | undefined> {
   const base = globalThis.orvekDesktop?.apiBaseUrl ?? '';

@@ -21,7 +21,7 @@ export interface TillState {
 
 type Money = (amount: number) => string;
 
-/** The shop's name, and what is happening at the counter. */
+/** The part of the customer display with the shop's name and the current cart, or the result of the last sale. */
 export function CartSide({ state, cart, completion, isClosed }: TillState & { state: CustomerDisplayState }) {
   const money: Money = (amount) => formatDisplayMoney(amount, state.currencySymbol);
   const isIdle = !completion && cart.items.length === 0;
@@ -36,7 +36,7 @@ export function CartSide({ state, cart, completion, isClosed }: TillState & { st
         alt=""
         className={cx(
           'pointer-events-none absolute inset-0 m-auto w-[70%] max-w-105 portrait:max-w-60',
-          // Drawn for a light ground.
+          // Orvek's own logo is drawn for a light background, and this one is dark.
           !state.customLogoBase64 && 'grayscale invert',
           isIdle ? 'opacity-25' : 'opacity-5',
         )}
@@ -95,7 +95,7 @@ function LoyaltyBanner({ customerName, tier, pointsBalance, earnPreview, redeemP
 function LiveCart({ cart, money }: { cart: CustomerDisplayCart; money: Money }) {
   const { items, total, tax, cashReceived = 0, changeDue = 0 } = cart;
   const list = useRef<HTMLUListElement>(null);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the newest line is the last one, and in view
+  // biome-ignore lint/correctness/useExhaustiveDependencies: scrolls to the newest line, which is the last one
   useEffect(() => {
     list.current?.scrollTo({ top: list.current.scrollHeight });
   }, [items]);
@@ -137,7 +137,7 @@ function LiveCart({ cart, money }: { cart: CustomerDisplayCart; money: Money }) 
 
 type Row = [name: string, value: string];
 
-/** At the foot. The total keeps its place, whatever comes above or below it. */
+/** The sums at the bottom. The total stays in the same place, whatever is above or below it. */
 function Sum({
   rows = [],
   label,
@@ -148,7 +148,7 @@ function Sum({
   rows?: readonly Row[];
   label: string;
   total: string;
-  /** Received and change. */
+  /** The cash received and the change. */
   cash?: readonly [string, string] | false;
   note?: string;
 }) {

@@ -16,8 +16,8 @@ const ASK_MS = 30_000;
 const RELOAD_MS = 12 * 60 * 60 * 1000;
 
 /**
- * The second screen, which faces the customer: what the cashier enters at the left, ads at the right. Dark in every
- * theme, and read from a metre away.
+ * The second screen, which faces the customer: the cart on the left, ads on the right. It is dark in every theme, and
+ * its text is large, because customers read it from a metre away.
  */
 export default function CustomerDisplay() {
   const state = useDisplayState();
@@ -61,7 +61,7 @@ function useDisplayState(): CustomerDisplayState {
   return state;
 }
 
-/** What the till, which runs in another window, has sent. */
+/** The last state that the till has sent from its own window. */
 function useCounter(): TillState {
   const [counter, setCounter] = useState<TillState>({ cart: EMPTY_DISPLAY_CART, isClosed: false });
   useEffect(() => {

@@ -11,7 +11,7 @@ const fields = [
   { name: 'textSubtext', label: 'Subtext (optional)', most: 80, example: 'e.g. Coffee Sachet 20g · while stocks last' },
 ] as const;
 
-/** An ad without a picture, shown while it is written. */
+/** Adds or edits an ad that is only text, with a preview. */
 export function TextAdDialog({
   ad,
   displayOrder,

@@ -44,7 +44,7 @@ export default function HistoryPage() {
   const search = useDebounced(text.trim());
   const saleNumber = parseSaleNumber(search);
   const filter = saleNumber ? { search: saleNumber } : { cashierId: user?.id ?? 0, ...days, search };
-  // Also takes a scanned receipt when no field has the focus, as after a click.
+  // The scan of a receipt finds its sale even if no field has the focus.
   const isReceipt = (code: string) => !isDialogOpen() && !!parseSaleNumber(code);
   useScans({ wants: isReceipt, take: (code) => (isReceipt(code) ? setText(code) : refuseStrayScan()) });
   // After a search for one sale, choosing days clears the search and shows their list.

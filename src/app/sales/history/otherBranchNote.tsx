@@ -6,7 +6,7 @@ import { get, query } from '../../shell/api.ts';
 import { useAuth } from '../../shell/auth.ts';
 import { useOverseenBranches } from '../../store/api.ts';
 
-/** The branch that made a sale. Undefined if it is this branch. */
+/** The branch that made a sale. Undefined if it is this branch or not known yet. */
 export function useOtherBranchOfSale(order: Order | undefined): Branch | undefined {
   const here = useFixedUsualBranch();
   const branches = useOverseenBranches();
@@ -19,8 +19,8 @@ export function useOtherBranchOfSale(order: Order | undefined): Branch | undefin
 }
 
 /**
- * Finds the branch of a sale. The sale itself doesn't name it, so each branch is asked for the sale. This branch comes
- * first, because it is mostly the right one.
+ * Finds the branch of a sale. The sale itself doesn't name it, so each branch is asked for the sale. This branch is
+ * asked first, because it has made most of the sales that people look up here.
  */
 async function findSeller({ refNumber, createdAt }: Order, hereId: number, branches: readonly Branch[]) {
   const sale = { search: refNumber, from: createdAt, to: createdAt };

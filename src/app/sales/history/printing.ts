@@ -15,7 +15,7 @@ import { fetchInvoiceTerminal } from '../../store/api.ts';
 import { refusalMessage, toast } from '../../ui/index.ts';
 import { issueInvoiceNumber, recordReprint } from '../api.ts';
 
-/** A copy of what the customer got: the invoice with the number that it has, or the receipt. It leaves a trail. */
+/** Prints a sale's invoice or receipt again, and records that in the audit log. */
 export async function reprintOrder(sold: Order, settings?: PosSettings): Promise<void> {
   const order = { ...sold, ...(settings && (await issueMissingNumber(sold, settings))) };
   const receipt = reprintReceipt(order, settings);
@@ -27,8 +27,8 @@ export async function reprintOrder(sold: Order, settings?: PosSettings): Promise
 
 /**
  * Issues an invoice number for a sale that has none. A customer who took no receipt, or a plain one, can still get the
- * invoice on the day of the sale. Undefined if the sale gets no number, as in a shop or on a till without a
- * registration.
+ * invoice on the day of the sale. Undefined if the sale gets no number, for example because the till isn't registered
+ * for invoices.
  */
 async function issueMissingNumber(order: Order, settings: PosSettings): Promise<InvoiceStamp | undefined> {
   const { receiptTemplate } = settings;
@@ -45,7 +45,9 @@ async function issueMissingNumber(order: Order, settings: PosSettings): Promise<
   return undefined;
 }
 
-/** The details of a sale's invoice. Those that were stored with the sale come before those of this device. */
+/**
+ * The details on a sale's invoice. The registration numbers stored with the sale are used before those of this device.
+ */
 async function stampedInvoice(order: Order, settings: PosSettings): Promise<BirInvoiceInfo | undefined> {
   const { siNumber, birMin, birPtuNumber, birSerial } = order;
   if (!siNumber) return undefined;

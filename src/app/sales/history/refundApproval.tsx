@@ -6,8 +6,8 @@ import { SupervisorApprovalModal } from '../../shell/supervisorApproval.tsx';
 type SignedBy = { supervisorUsername?: string; supervisorPassword?: string };
 
 /**
- * What a refund or void needs besides its dialog: an open register and, if the shop requires it, a supervisor's
- * approval. `await ask()` returns the approval to send with the request, or undefined if it was cancelled.
+ * Checks what a refund or void needs: an open register and, if the shop requires it, a supervisor's approval. `await
+ * ask()` returns the approval to send with the request, or undefined if somebody cancelled it.
  */
 export function useApprovalBeforeRefund(act: 'refund' | 'void', isWanted: boolean | undefined) {
   const { user } = useAuth();

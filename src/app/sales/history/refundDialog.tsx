@@ -96,7 +96,7 @@ export function RefundDialog({ order: latest, seller, onClose }: RefundOrVoidPro
             >
               <div>
                 <RefundingVia chosen={refundMethod} onChange={setMethod} />
-                {/* A phone's keyboard leaves room for the field or for this. */}
+                {/* These notes are hidden while a phone's keyboard is open, because there is too little room. */}
                 <div className="mt-2 max-w-96 low:max-[600px]:hidden">
                   <PaidFrom
                     order={order}
@@ -284,7 +284,9 @@ function RefundingVia({ chosen, onChange }: { chosen: Method; onChange: (method:
   );
 }
 
-/** What was sold on credit is taken off the debt; only the rest is handed out. */
+/**
+ * The sums of a refund. Money for goods sold on credit is taken off the customer's debt, and only the rest is paid out.
+ */
 function RefundSums({
   order,
   goods,
@@ -293,7 +295,7 @@ function RefundSums({
   method,
 }: {
   order: Order;
-  /** At the prices of the lines. */
+  /** The value of the returned goods at the prices of their lines. */
   goods: number;
   total: number;
   offDebt: number;

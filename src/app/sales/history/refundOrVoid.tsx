@@ -12,8 +12,8 @@ import { look } from '../../ui/index.ts';
 export interface RefundOrVoidProps {
   order: Order;
   /**
-   * The branch that sold the goods, if it is another one. It must be known before the dialog opens, because its note
-   * moves the buttons.
+   * The branch that sold the goods, if it is another one. It must be known before the dialog opens, because the note
+   * about the branch would move the buttons.
    */
   seller: Branch | undefined;
   onClose: () => void;
@@ -43,7 +43,7 @@ export function useRefundOrVoid(latest: Order) {
   return { ...shown, mayBeStored, send, obstacle: !isSending && !mayBeStored && debt.obstacle };
 }
 
-/** Only what was sold on credit has to do with a debt. */
+/** Loads what the customer owes now. A sale without credit doesn't need that, because its refund changes no debt. */
 function useDebt(order: Order) {
   const isOnCredit = amountPaidBy(order, 'credit') > 0;
   const { data: customers, isFetchedAfterMount, isError } = useCustomers(isOnCredit ? 'always' : 'never');
@@ -55,7 +55,7 @@ function useDebt(order: Order) {
   return { owed, obstacle: !isFetchedAfterMount && "The customer's balance is still loading." };
 }
 
-/** Where the money of a sale goes: off the debt first, and the rest to the customer. */
+/** Where the money of a refund or void goes: it first lowers the customer's debt, and the customer gets the rest. */
 export function MoneyBackRows({
   order: { customerName },
   offDebt,
@@ -64,7 +64,7 @@ export function MoneyBackRows({
 }: {
   order: Order;
   offDebt: number;
-  /** Left out where none is handed out in this way. */
+  /** The money to hand out in cash and by e-wallet. An undefined amount has no row. */
   cash?: number;
   ewallet?: number;
 }) {

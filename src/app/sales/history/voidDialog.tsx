@@ -32,7 +32,7 @@ export function VoidOrderDialog({ order: latest, seller, onClose }: RefundOrVoid
     if (!signedBy) return false;
     let voided = latest;
     await send(async () => {
-      // A try without an answer may have arrived.
+      // If the answer to an earlier try was lost, the sale may already be voided.
       if (!latest.voidedAt) voided = await voidOrder(order.id, { reason, ...signedBy });
     });
     void refresh('admin-dashboard');

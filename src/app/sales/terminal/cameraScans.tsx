@@ -18,9 +18,9 @@ declare global {
 }
 
 export interface CameraScans {
-  /** One article. */
+  /** Scans one product. */
   once(): void;
-  /** One after the other, until it is called again or somebody taps Done. */
+  /** Scans one product after the other, until this is called again or somebody taps Done. */
   continuously(): void;
 }
 

@@ -15,7 +15,7 @@ export function useCartAnnouncements(totals: CartTotals) {
   useEffect(() => {
     const text = changeInWords(before.current, { totals, selected });
     before.current = { totals, selected };
-    // After a sale its own dialog speaks.
+    // After a sale, screen readers read the dialog with the change instead.
     if (text && !currentTerminal().completed) announce(text);
   }, [totals, selected]);
 }
@@ -25,7 +25,10 @@ interface Seen {
   selected?: string;
 }
 
-/** "Premium Rice, 2 × ₱54.00, total ₱123.25"; undefined when nothing has changed that belongs to the selected line. */
+/**
+ * Says what has changed: "Premium Rice, 2 × ₱54.00, total ₱123.25". Undefined if no line was removed and the selected
+ * line is still the same.
+ */
 export function changeInWords(before: Seen, now: Seen): string | undefined {
   const total = `total ${formatSignedMoney(now.totals.amountDue)}`;
   const removed = before.totals.lines.filter(({ item }) => !lineOf(now, item.cartKey));

@@ -13,7 +13,7 @@ interface ScannedProduct {
   product: ProductRecord;
   /** The price that this barcode sets. Undefined if the price mode of the cart decides. */
   priceType?: PriceType;
-  /** Has the same barcode, by mistake. */
+  /** Another product that has the same barcode by mistake. */
   rival?: ProductRecord;
 }
 
@@ -33,7 +33,7 @@ export function indexCatalogue(all: readonly ProductRecord[]): Catalogue {
       if (!wanted) return products;
       if (wanted !== last.text) {
         const words = wanted.split(/\s+/);
-        // One or two digits stand in nearly every barcode.
+        // One or two digits must match a whole barcode, because nearly every barcode contains them.
         const code = /^\d{1,2}$/.test(wanted) ? `\n${wanted}\n` : wanted;
         const found = products.filter((_, at) => {
           const { name, barcodes } = texts[at]!;
@@ -51,7 +51,10 @@ export function indexCatalogue(all: readonly ProductRecord[]): Catalogue {
   };
 }
 
-/** Barcodes that set a price win over those that don't, then the earlier product over the later one. */
+/**
+ * The products with their barcodes. If two have the same barcode, the first in this list wins: barcodes that set a
+ * price come before those that don't.
+ */
 const offersOf = (products: readonly ProductRecord[]) => [
   ...products.map((product) => ({ product, priceType: 'piece' as const, barcodes: product.retailBarcodes })),
   ...products.map((product) => ({ product, priceType: 'wholesale' as const, barcodes: product.wholesaleBarcodes })),

@@ -2,7 +2,9 @@ import { useEffect, useRef, useState } from 'react';
 import { useCategories } from '../../catalog/api.ts';
 import { Chip, cx } from '../../ui/index.ts';
 
-/** The categories in one line. The mouse wheel scrolls it, too, and an edge fades if there are more behind it. */
+/**
+ * The categories in one row, which the mouse wheel scrolls, too. An edge of the row fades if it hides more categories.
+ */
 export function CategoryChips({ chosen, onChange }: { chosen?: number; onChange: (categoryId?: number) => void }) {
   const { data: categories = [] } = useCategories();
   const row = useRef<HTMLDivElement>(null);
@@ -29,7 +31,7 @@ export function CategoryChips({ chosen, onChange }: { chosen?: number; onChange:
   );
 }
 
-/** Lets the wheel move the row sideways, and tells on which sides something is out of sight. */
+/** Lets the mouse wheel scroll the row sideways, and returns on which sides the row has hidden chips. */
 function useMoreBeside(row: { current: HTMLElement | null }, count: number) {
   const [more, setMore] = useState({ left: false, right: false });
   // biome-ignore lint/correctness/useExhaustiveDependencies: without chips there is no row

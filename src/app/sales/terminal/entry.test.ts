@@ -58,7 +58,7 @@ test.each([
   ['candles', 'wholesale', '"Candles" has no price yet — set one in Inventory.'],
   // Two digits must not find a part of a barcode: they may be a quantity that was typed too early.
   ['48', 'piece', 'No product found for "48".'],
-  // Nothing to sell.
+  // A text without a product adds nothing. Deposit crates aren't sold.
   ['3*', 'piece', undefined],
   ['  ', 'piece', undefined],
   ['crate', 'piece', 'No product found for "crate".'],
@@ -76,7 +76,7 @@ test.each([
   ['0012345678905', '1 piece of 7'],
   // In a short code that the shop made up, zeros matter: 7 is not 007.
   ['7', 'No product found for "7".'],
-  // Barcodes without their first or last digit, two barcodes in one field, and one with a word beside it.
+  // A scan may lack the first or last digit. A product's field may hold two barcodes, or a barcode and a word.
   ['800016000028', '1 piece of 8'],
   ['480001600002', '1 piece of 8'],
   ['4800361000012', '1 piece of 11'],

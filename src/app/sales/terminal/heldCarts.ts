@@ -22,7 +22,7 @@ function watch(onChange: () => void) {
   return () => watchers.delete(onChange);
 }
 
-/** Loads the carts that this person holds on this device. The terminal calls it. */
+/** Loads the carts that this person holds on this device. */
 export function useLoadHeldCarts(userId: number | undefined) {
   useEffect(() => {
     const owner = `heldCarts.${userId ?? 'anon'}`;

@@ -6,7 +6,7 @@ import { deleteHeldCart, recallHeldCart, useHeldCarts } from './heldCarts.ts';
 
 const steps: Record<string, number | undefined> = { ArrowDown: 1, ArrowUp: -1 };
 
-/** The carts that wait. Enter presses the button of the selected one, which has the focus. */
+/** Lists the held carts. The button of the selected cart has the focus, so Enter recalls this cart. */
 export default function HeldOrdersModal({ onClose }: { onClose: () => void }) {
   const carts = useHeldCarts();
   const [chosen, setChosen] = useState(0);

@@ -2,7 +2,7 @@ import { missingForInvoice } from '../../../domain/sales/invoices.ts';
 import { useInvoiceTerminal, useSettings } from '../../store/api.ts';
 import { cx, Notice } from '../../ui/index.ts';
 
-/** Says why this till prints receipts in place of invoices, for as long as something is missing for them. */
+/** Says what is missing before this till can print invoices. Until then, it prints receipts. */
 export default function InvoiceNote({ className }: { className?: string }) {
   const { data: settings } = useSettings();
   const { data: terminal } = useInvoiceTerminal(settings !== undefined && settings.receiptTemplate !== 'orvek');

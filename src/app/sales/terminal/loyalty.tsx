@@ -17,7 +17,7 @@ export function useIsLoyaltyOn(): boolean {
   return useRegisterGate().ownFund !== null && settings?.loyaltyEnabled === 'true';
 }
 
-/** Ties a customer to the sale, who then collects its points and may pay with earlier ones. */
+/** Attaches a customer to the sale. This customer collects its points and may pay with earlier ones. */
 export function LoyaltyPanel({ totals }: { totals: CartTotals }) {
   const id = useTerminal((terminal) => terminal.payment.loyaltyCustomerId);
   const isSearching = useTerminal((terminal) => terminal.attaching);
@@ -115,7 +115,7 @@ function Member({ id, totals }: { id: number; totals: CartTotals }) {
   );
 }
 
-/** How many of the points pay for this sale. */
+/** Chooses how many points the customer pays with. */
 function Redemption({ points }: { points: number }) {
   const redeemed = useTerminal((terminal) => terminal.redeemPoints);
   const id = useId();

@@ -7,7 +7,7 @@ export function priceText(product: ProductRecord, priceMode: PriceType): string 
   return formatMoney(priceMode === 'wholesale' ? product.priceWholesale : product.pricePiece);
 }
 
-/** Why a product can't be sold in the mode: as a tag, and at length. */
+/** Why a product can't be sold in this price mode, as a short tag and as a full reason. Undefined if it can be sold. */
 export function whyUnavailable(
   product: ProductRecord,
   priceMode: PriceType,

@@ -7,11 +7,11 @@ import { usePendingCarts } from '../api.ts';
 import { useShiftEwallet } from './payment/methods.ts';
 import { changeTerminal, type Terminal, useTerminal } from './terminal.ts';
 
-/** What a register does besides selling. */
+/** An action of the register besides a sale, such as paying cash in or out. */
 interface RegisterAction {
   label: string;
   dialog: Terminal['dialog'];
-  /** Why it can't be done now. */
+  /** Why the action isn't possible now. */
   obstacle: string | false | undefined;
   title?: string;
   /** The number of sent carts that no till has accepted yet. */
@@ -36,7 +36,7 @@ export function useRegisterActions() {
   return { payInOut, load, handOff };
 }
 
-/** Sends the cart to another till, where there is one. */
+/** The action that sends the cart to another till. False if no register is open or the shop has no other till. */
 function useTransferAction(): RegisterAction | false {
   const deviceId = getDeviceId();
   const isOpen = useRegisterGate().ownFund !== null;

@@ -26,12 +26,12 @@ const answer = (text: string, endedBy: 'Enter' | 'scan', till: Partial<Parameter
 const howMany = (change: string) => `${LOUD}Add the product, then ${change}. Or type its full name.${STAYS}`;
 
 test.each([
-  // Before anything is in the cart.
+  // While the cart is empty.
   ['3', {}, howMany('press Enter, 3, Enter')],
   ['12X', {}, howMany('press Enter, 12, Enter')],
   ['3', { isByFinger: true }, howMany('change its quantity')],
   ...['555', '0.25', '500', 'kg', 'soap'].map((text) => [text, {}] as const),
-  // Quantities, weights and money behind a line.
+  // Quantities, weights and amounts of cash that were typed after a product was added.
   ['3', { line: soap }, `${LOUD}For 3 × Soap, press Enter, 3, Enter.`],
   ['3x', { line: soap, isByFinger: true }, `${LOUD}For 3 × Soap, change its quantity.`],
   ['50', { line: soap }, `${LOUD}For 50 × Soap, press Enter, 50, Enter. For cash, press F10 first.`],
@@ -62,7 +62,7 @@ test.each([
     `${LOUD}1 × Soap in the cart. For 0.5, press Enter, 0.5, Enter.`,
   ],
   ['0.25', soap, 'Not in the cart: "0.25"'],
-  // The barcode of Cabbage, or a quantity.
+  // "12" is the barcode of Cabbage, but may also be meant as a quantity.
   ['12', soap, `${LOUD}Not in the cart: "12". For 12 × Soap, press Enter, 12, Enter.`],
   ['kilo', soap, 'Not in the cart: "kilo"'],
   ['100', soap, 'Not in the cart: "100"'],

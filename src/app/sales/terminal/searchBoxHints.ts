@@ -1,18 +1,18 @@
 import { type CartItem, formatQuantity, packStep, parseQuantityPrefix } from '../../../domain/sales/cart.ts';
 import type { Catalogue } from './catalogue.ts';
 
-/** The till's answer to a text in the search box that is not a search, such as a quantity or an amount of cash. */
+/** A hint about text in the search box that is not a search, such as a quantity or an amount of cash. */
 export interface SearchBoxHint {
-  /** The message. Undefined if nothing is lost. */
+  /** The message. Undefined if the text can be cleared without one. */
   says?: string;
   /**
    * Whether the refusal sound plays. It does for a number that the cashier still has to type elsewhere, but not for a
    * text that is only lost: a cashier who doesn't look would think that the scan has failed, and scan again.
    */
   isHeard?: boolean;
-  /** It may be the beginning of a name: it stays, with the products that it finds. */
+  /** Whether the text and its search results stay, because the text may be the beginning of a name. */
   staysOpen?: boolean;
-  /** Opens the quantity field of the line, because a touch screen has no keys that lead there. */
+  /** Whether the quantity field of the line opens, because a touch screen has no keys for that. */
   opensQuantity?: boolean;
 }
 
@@ -31,8 +31,8 @@ interface Till {
 export const UNITS: readonly string[] = ['k', 'kg', 'kgs', 'kilo', 'kilos', 'g', 'pc', 'pcs'];
 
 /**
- * Answers a quantity, a weight, an amount of cash, or a name that a scan has replaced. Undefined if the text is a
- * search, or needs no answer.
+ * Returns a hint for a quantity, a weight, an amount of cash, or a name that a scan has replaced. Undefined if the text
+ * is a search or needs no hint.
  */
 export function hintIfNoSearch(typed: string, endedBy: 'Enter' | 'scan', till: Till): SearchBoxHint | undefined {
   const text = typed.trim();
@@ -57,7 +57,7 @@ const isName = (text: string, { isDone, catalogue }: Till) =>
   text.length > 1 &&
   catalogue.find(text).some(({ name }) => name.toLowerCase().startsWith(text.toLowerCase()));
 
-/** Answers a number that was typed before there is a product in the cart. */
+/** The hint for a number that was typed while the cart is empty. */
 function askHowMany(count: string, { isByFinger }: Till): SearchBoxHint {
   const says = `Add the product, then ${change(count, isByFinger)}. Or type its full name.`;
   return { says, isHeard: true, staysOpen: true };
@@ -87,8 +87,8 @@ function tellQuantity(
 }
 
 /**
- * Answers a text that a scan has replaced. A number never multiplies the scanned product, because it may belong to the
- * line before, or be the first digits of an interrupted barcode.
+ * The hint for a text that a scan has replaced. A number never multiplies the scanned product, because it may belong to
+ * the line before, or be the first digits of an interrupted barcode.
  */
 function atScan(text: string, number: string | undefined, line: CartItem, till: Till): SearchBoxHint | undefined {
   const { isByFinger, catalogue } = till;

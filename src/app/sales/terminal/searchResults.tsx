@@ -17,7 +17,7 @@ interface SearchResultsProps {
   choose: (product: ProductRecord) => void;
 }
 
-/** Less than anybody notices, and more than a scanner needs from one digit to the next. */
+/** Shorter than anybody notices, but longer than a scanner needs from one digit to the next. */
 const PAUSE_MS = 30;
 
 /**
@@ -125,7 +125,7 @@ function ResultRow({
   );
 }
 
-/** Whether the quantity in the cart has reached a promotion of the product. */
+/** Returns a function that tells whether the cart has enough of a product for a promotion. */
 function usePromoted(priceMode: PriceType): (product: ProductRecord) => boolean {
   const promotions = usePromotions();
   const cart = useTerminal((terminal) => terminal.cart);

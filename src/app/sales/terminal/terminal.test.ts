@@ -13,7 +13,7 @@ beforeEach(() => {
 
 afterEach(() => vi.useRealTimers());
 
-/** As after a reload of the page. */
+/** Loads the terminal anew, as a reload of the page does. */
 async function openTerminal() {
   vi.resetModules();
   return import('./terminal.ts');

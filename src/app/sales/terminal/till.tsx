@@ -99,7 +99,7 @@ export function OrderDiscount() {
   );
 }
 
-/** Two lines, so that the key is read without making the button wide. */
+/** The style of a button that shows its key below its label, which keeps the button narrow. */
 const stacked =
   'h-12! flex-col gap-0! px-1! leading-none phone:h-14! phone:whitespace-normal low:h-10! low:text-xs! low:whitespace-normal';
 
@@ -172,7 +172,7 @@ export function ChargeButton({
   className,
 }: {
   totals: CartTotals;
-  /** Shows the amount without a word, where there is little room. */
+  /** Shows only the amount, because there is no room for a label. */
   short?: boolean;
   className?: string;
 }) {

@@ -86,7 +86,7 @@ function PriceModes() {
           value: 'wholesale',
           label: <ModeName>Wholesale</ModeName>,
           hint: 'F4',
-          // The unusual price is amber wherever it shows.
+          // Wholesale is amber on the whole page, because it is the unusual price mode.
           className: cx(
             'aria-pressed:bg-amber-soft! aria-pressed:text-amber! aria-pressed:ring-amber!',
             priceMode === 'wholesale' && 'active-wholesale',

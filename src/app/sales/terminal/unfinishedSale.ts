@@ -6,7 +6,8 @@ export type UnfinishedSale = Pick<Terminal, 'cart' | 'orderDiscPct' | 'priceMode
 
 /**
  * Keeps a sale on a phone from the first try to store it until the cashier has seen the result, even if the window
- * closes. The web storage writes to the disk only seconds later, so an empty battery would lose the sale.
+ * closes. It is stored in IndexedDB, because `sessionStorage` is written to the disk only seconds later, and an empty
+ * battery would lose the sale.
  */
 export function keepUnfinishedSale(sale: Terminal, before: Terminal) {
   if (devicePlatform() !== 'mobile') return;
@@ -35,10 +36,10 @@ const STORE = 'sales';
 const KEY = 'sent';
 let turn: Promise<unknown> = Promise.resolve();
 
-/** Runs the requests one after the other. If the phone can't store the sale here, selling goes on. */
+/** Runs the requests one after the other. If one fails, selling goes on. */
 function ask<T>(mode: IDBTransactionMode, act: (store: IDBObjectStore) => IDBRequest): Promise<T | undefined> {
   const answer = turn.then(async () => {
-    // Opened each time: Safari cuts the connections of a page that was in the background.
+    // Open the database each time, because Safari cuts the connections of a page that was in the background.
     const opening = indexedDB.open('orvek-sent-sale', 1);
     opening.onupgradeneeded = () => opening.result.createObjectStore(STORE);
     await settled(opening);

@@ -22,28 +22,28 @@ import { changeSearch, changeTerminal, currentTerminal, isSearchHandled, markSea
 import { useSaleTerms } from './terms.ts';
 import type { LoadedCatalogue } from './useCatalogue.ts';
 
-/** The ways into the cart. What can't be sold stays out, with the reason on the screen. */
+/** The functions that add products to the cart. If a product can't be sold, they show the reason instead. */
 interface ProductEntryActions {
   /** Takes a text that a person typed and ended with Enter, or that a scanner typed. */
   enter(text: string, scan?: Scan): void;
-  /** What the camera has read; it `goesOn` when the next article may follow at once. */
+  /** Takes a barcode from the camera. `goesOn` means that the camera stays open for the next product. */
   scanned(code: string, goesOn: boolean): void;
-  /** A row of the results. */
+  /** Takes a product that was chosen from the search results. */
   choose(product: ProductRecord): void;
-  /** One more of a product. */
+  /** Takes a product whose tile was tapped. */
   add(product: ProductRecord): void;
 }
 
 export interface Scan {
-  /** What stood in the search box before. */
+  /** The text that was in the search box before the scan. */
   inPlaceOf: string;
   /** A message to show as soon as the product is in the cart. */
   confirmation?: string;
-  /** The next article may follow at once. */
+  /** Whether the camera stays open for the next product. */
   goesOn?: boolean;
 }
 
-/** What an entry has to know besides the sale. */
+/** What these functions need to know besides the sale. */
 interface Counter {
   loaded: LoadedCatalogue;
   gate: RegisterGate;
@@ -52,7 +52,7 @@ interface Counter {
 }
 
 /**
- * Returns the functions that add products. They never change, so that adding a product doesn't render all tiles again.
+ * Returns the functions that add products. They are memoized, so that adding a product doesn't render all tiles again.
  */
 export function useProductEntry(
   loaded: LoadedCatalogue,
@@ -73,7 +73,7 @@ export function useProductEntry(
       if ('refusal' in entry) return toast(entry.refusal);
       const isTold = scan && isSearchHandled(scan.inPlaceOf);
       changeSearch('');
-      // So that the next key acts on the cart.
+      // Leave the search box, so that the next key acts on the cart.
       searchBox.current?.blur();
       // A "3*" in the search box applies to the scan, even if the scanner typed into another field.
       const quantity = entry.quantity ?? (scan && typedQuantity(scan.inPlaceOf));
@@ -81,8 +81,8 @@ export function useProductEntry(
     }
 
     /**
-     * Answers a text that is not a search, such as a quantity. Returns false if it is a search. Afterwards the keys act
-     * on the line that the answer is about, unless the text stays in the search box.
+     * Shows a hint if the text is not a search, such as a quantity. Returns false if it is a search. Afterwards the
+     * keys act on the line that the hint is about, unless the text stays in the search box.
      */
     function answer(text: string, catalogue: Catalogue): boolean {
       const { cart, selected, typed } = currentTerminal();
@@ -99,7 +99,7 @@ export function useProductEntry(
       if (!said) return false;
       if (said.says) toast(said.says, { atTop: !said.staysOpen });
       if (said.staysOpen) {
-        // Without a line, the quantity still waits for its product, so it is not marked as done.
+        // Without a line, the quantity still waits for its product, so it is not marked as handled.
         if (line) markSearchHandled(text);
         searchBox.current?.select();
       } else {
@@ -179,7 +179,8 @@ function addToSale(
   const before = cart.find((each) => each.cartKey === cartKey);
   const changed = addToCart(cart, product, priceType, quantity);
   changeTerminal({ cart: changed, selected: cartKey });
-  // The search stays while tiles are tapped, but its product is found. A "3*" is not used up, because a tile adds one.
+  // The search text stays while people tap tiles, but it is handled, because its product was found. A "3*" still waits
+  // for its product, because a tile always adds one piece.
   if (!search.includes('*')) markSearchHandled(search);
   // Nobody types a weight while the camera goes on scanning.
   const isWeighed = product.allowFraction && quantity === undefined && !scan?.goesOn;

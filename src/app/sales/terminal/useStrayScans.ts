@@ -23,7 +23,7 @@ export function useStrayScans(enter: (text: string, scan: Scan) => void, catalog
         changeSearch(inPlaceOf);
         const back = cashBack(completed);
         enter(code, { inPlaceOf, confirmation: back && `${back.label}: ${formatMoney(back.amount)}` });
-        // What can't be sold leaves the last sale on the screen.
+        // If the scanned product can't be sold, the last sale stays on the screen.
         if (currentTerminal().cart.length > 0) changeTerminal({ completed: undefined });
         return;
       }
@@ -31,7 +31,7 @@ export function useStrayScans(enter: (text: string, scan: Scan) => void, catalog
         const open = dialog === 'payment' ? 'the payment' : 'this';
         return refuseScan(`Finish or cancel ${open}, then scan again`);
       }
-      // Applies what was typed first. A typed 0 removes its line before the scan adds that product again.
+      // Apply the typed quantity first: a typed 0 must remove its line before the scan adds that product again.
       flushSync(leaveField);
       enter(code, { inPlaceOf: search });
     },

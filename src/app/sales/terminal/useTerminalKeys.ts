@@ -28,7 +28,7 @@ import type { Scan } from './useProductEntry.ts';
 
 interface TerminalKeys {
   searchBox: RefObject<HTMLInputElement | null>;
-  /** What the search finds, in the order of the screen. */
+  /** The search results, in the order of the screen. */
   results(): readonly { id: number }[];
   enter(text: string, scan?: Scan): void;
   methods: readonly PaymentChoice[];
@@ -50,7 +50,10 @@ export function useTerminalKeys(terminal: TerminalKeys) {
   }, [latest]);
 }
 
-/** After a tap on a product or a "+", Enter is for the selected line: it must not press the button once more. */
+/**
+ * Takes the focus from a button that was clicked, because Enter must act on the selected line and not press the button
+ * again.
+ */
 function leaveButton({ target, detail }: MouseEvent) {
   const isPointer = detail > 0;
   const button = target instanceof Element && target.closest<HTMLElement>('button');
@@ -121,12 +124,12 @@ function pressOnScreen(event: KeyboardEvent, { searchBox, results, enter }: Term
   const { cart, search, editing } = currentTerminal();
   if (isIn(event, '[role="menu"]')) return;
   if (isTyping(event)) {
-    // The character itself follows the focus.
+    // The browser types the character into the field that has the focus by then.
     if (!inSearch) searchBox.current?.focus();
     return;
   }
   if (editing && !inSearch) {
-    // The focus is beside the field of the editor.
+    // An editor is open in the cart, but its field doesn't have the focus.
     if (key === 'Escape') changeTerminal({ editing: undefined });
     return;
   }
@@ -143,7 +146,7 @@ function pressOnScreen(event: KeyboardEvent, { searchBox, results, enter }: Term
   if (isSearching) {
     if (key === 'Enter')
       enter(search, isEndOfBarcodeScan(event, search) ? { inPlaceOf: textBeforeScan(event) } : undefined);
-    // The browser then deletes in the search box.
+    // With the focus there, the browser deletes the last character of the search.
     else if (key === 'Backspace' && !inSearch) return searchBox.current?.focus();
     else if (!moveHighlight(key, results)) return;
   } else {
@@ -161,15 +164,18 @@ function isTyping(event: KeyboardEvent): boolean {
 }
 
 /**
- * Whether a person typed a letter, which belongs to no number. A scan also has letters, but stays in the field where it
- * began.
+ * Whether a person typed a letter. In a field for numbers, that begins a search. The letters of a scan don't, because a
+ * scan stays in the field where it began.
  */
 const isLetter = (event: KeyboardEvent) => isTyping(event) && /\p{L}/u.test(event.key) && !isAmidScan(event);
 
-/** The letter itself follows the focus. */
+/**
+ * Begins a search with the letter that is being typed. The browser puts it into the search box, which gets the focus
+ * first.
+ */
 function beginSearch({ searchBox }: TerminalKeys) {
   changeSearch('');
-  // The "kg" of "1.25kg".
+  // The letters may be the "kg" of "1.25kg". Such units can be cleared without a message.
   markSearchHandled(...UNITS);
   searchBox.current?.focus();
 }
@@ -190,7 +196,7 @@ function moveHighlight(key: string, results: TerminalKeys['results']): boolean {
 const upOrDown: Record<string, number | undefined> = { ArrowDown: 1, ArrowUp: -1 };
 const moreOrLess: Record<string, number | undefined> = { ArrowRight: 1, ArrowLeft: -1 };
 
-/** Keys for the selected line. One that is held down takes no line out of the cart. */
+/** Handles the keys for the selected line. Holding a key down never removes a line. */
 function pressCartKey({ key, ctrlKey, repeat }: KeyboardEvent): boolean {
   const { cart, selected } = currentTerminal();
   const at = cart.findIndex(({ cartKey }) => cartKey === selected);

@@ -21,7 +21,7 @@ import { changeTerminal, currentTerminal, postSale } from '../terminal.ts';
 
 const MOST_CASH = 9_999_999;
 
-/** What is missing before a sale can be paid like this. */
+/** Says what is missing in the entered payment. Undefined if the sale can be paid. */
 export function paymentObstacle({ amountDue }: CartTotals, payment: Payment): string | undefined {
   return obstacles[payment.method](amountDue, payment);
 }
@@ -52,8 +52,8 @@ const obstacles: Record<PaymentMethod, (amountDue: number, payment: Payment) => 
 };
 
 /**
- * Stores the sale as the screen shows it at this moment. Rejects when that fails, and then the sale is as it was.
- * With `approvalNeeded` a supervisor has to allow wholesale prices first.
+ * Stores the sale that the screen shows. Rejects if that fails, and leaves the sale as it was. With `approvalNeeded`, a
+ * supervisor has to approve wholesale prices first.
  */
 export async function completeSale(
   totals: CartTotals,
@@ -89,9 +89,9 @@ export async function completeSale(
       };
     });
   } catch (error) {
-    // The register may have been closed elsewhere, or wholesale prices need an approval now.
+    // Load everything again that may have caused the refusal. Somebody may have closed the register on another device.
     void refresh('products', 'tillProducts', 'cashFund', 'settings');
-    // The other sale has this sync id, so this one needs a new one.
+    // An earlier try was stored with this sync id but other contents, so the next try needs a new id.
     if (error instanceof OtherSaleStored) changeTerminal({ saleId: undefined });
     if (needsApproval(error)) {
       const refusedApproval = approval && refusalMessage(error);
@@ -101,7 +101,7 @@ export async function completeSale(
   }
 }
 
-/** "−50 pts redeemed · +12 earned · balance 102" */
+/** Shows what a sale has changed about the points: "−50 pts redeemed · +12 earned · balance 102". */
 function tellPoints(loyalty?: OrderLoyaltySummary) {
   if (!loyalty) return;
   const { pointsRedeemed, pointsEarned, pointsBonus, pointsReferral, balanceAfter } = loyalty;

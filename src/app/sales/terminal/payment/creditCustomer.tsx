@@ -32,7 +32,7 @@ export function CreditCustomer({
   amount: number;
   autoFocus?: boolean;
   onType?: (text: string) => void;
-  /** The typed text is not a customer, so Enter must not choose one. */
+  /** Set this if the typed text isn't a customer. Enter then confirms the dialog instead of choosing a customer. */
   dialogTakesEnter?: boolean;
 }) {
   const { data: customers, error, refetch } = useCustomers();
@@ -85,7 +85,7 @@ export function CreditCustomer({
               choose();
               const input = field.current?.querySelector('input');
               input?.focus();
-              // Opens the list.
+              // The click opens the list of customers.
               input?.click();
             }}
           />
@@ -127,7 +127,7 @@ function Debt({ customer, amount, onChange }: { customer: Customer; amount: numb
   const { debt, isOverLimit } = debtAfter(customer, amount);
   const warning = isOverLimit ? 'font-medium text-danger' : 'text-ink-2';
   const card = useRef<HTMLDivElement>(null);
-  // In a split payment it would begin below the fold.
+  // Scroll to the card, because it is out of sight in a split payment.
   useEffect(() => {
     card.current?.scrollIntoView({ block: 'nearest' });
   }, []);
@@ -161,7 +161,7 @@ function Debt({ customer, amount, onChange }: { customer: Customer; amount: numb
   );
 }
 
-/** Enough to sell to: name and phone. The rest can follow on the Customers page. */
+/** Adds a customer with only a name and phone number. Other details can be added later on the Customers page. */
 function NewCustomer({ name, onAdded }: { name: string; onAdded: (customer: Customer) => void }) {
   const [phone, setPhone] = useState('');
   const { isBusy, error, act, forgetError } = useAct();

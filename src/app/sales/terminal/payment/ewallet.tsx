@@ -9,7 +9,7 @@ import { changePayment, currentTerminal, useTerminal } from '../terminal.ts';
 import { useShiftEwallet } from './methods.ts';
 
 export interface EwalletPayment {
-  /** With the account that the money goes to, and its provider. */
+  /** The entered payment, completed with the account that gets the money and its provider. */
   payment: Payment;
   /** The e-wallet accounts of the open register. */
   accounts: EwalletAccount[];
@@ -21,8 +21,8 @@ export interface EwalletPayment {
 type ReferenceState = 'checking' | 'used' | 'fresh';
 
 /**
- * The e-wallet part of the payment. It checks whether the reference number was used before, but only if the text
- * `isReference`: the cashier may have typed the cash there.
+ * The e-wallet part of the payment. It checks whether the reference number was used before. Without `isReference` it
+ * doesn't, because the cashier has typed something else there, such as the cash received.
  */
 export function useEwalletPayment(isReference: boolean): EwalletPayment {
   const chosen = useTerminal((terminal) => terminal.payment);
@@ -55,7 +55,7 @@ function useReferenceCheck(payment: Payment, isReference: boolean): ReferenceSta
     if (!unknown) return;
     const timer = setTimeout(async () => {
       const { saleId = [], givenUp } = currentTerminal();
-      // Without an answer the sale goes on: the number is on the customer's phone, too.
+      // If the server doesn't answer, the sale can go on: the cashier sees the number on the customer's phone.
       const { exists } = await checkEwalletRef(provider, ref, givenUp.concat(saleId)).catch(() => ({ exists: false }));
       setUsed((used) => ({ ...used, [name]: exists }));
     }, CHECK_DELAY_MS);
@@ -74,7 +74,7 @@ const found: Partial<Record<ReferenceState, string>> = {
 
 const PROVIDERS = ['GCash', 'Maya', 'ShopeePay', 'Other'];
 
-/** The account that the money goes to, and the number that proves it came. */
+/** The fields for the account that gets the money and for the reference number of the customer's payment. */
 export function EwalletFields({
   wallet: { payment, accounts, reference, obstacle },
   account,

@@ -41,7 +41,7 @@ import { SplitFields } from './split.tsx';
 
 const titles = { cash: 'Cash Payment', ewallet: 'E-Wallet Payment', credit: 'Store Credit', split: 'Split Payment' };
 
-/** Takes the customer's money. The terminal shows it until the sale is stored or the cashier goes back to the cart. */
+/** Takes the customer's payment. The dialog is open until the sale is stored or the cashier goes back to the cart. */
 export default function PaymentDialog({ totals }: { totals: CartTotals }) {
   const posting = useTerminal((terminal) => terminal.posting);
   const { canTransact, blockReason } = useRegisterGate();
@@ -175,7 +175,7 @@ export default function PaymentDialog({ totals }: { totals: CartTotals }) {
   );
 }
 
-/** Asked before somebody owes more than they may. */
+/** The question to confirm if the sale takes a customer over their credit limit. Undefined if it doesn't. */
 function overLimit(customer: Customer, amount: number): string | undefined {
   const { debt, isOverLimit } = debtAfter(customer, amount);
   const [from, to, limit] = [customer.balance, debt, customer.creditLimit].map(formatMoney);
@@ -226,7 +226,7 @@ function useErrorOfPayment(): [error: string, setError: (text: string) => void] 
   ];
 }
 
-/** How the total comes about. The till shows it beside the dialog, the phone has no room for that. */
+/** The sums that lead to the total, only for phones. On a till they are visible beside the dialog. */
 function Parts({ totals }: { totals: CartTotals }) {
   const { allDiscounts, sub, tax, vatType } = totals;
   const parts = [
@@ -285,7 +285,7 @@ function CashFields({
   const { cashReceived } = payment;
   return (
     <>
-      {/* Too little needs no words while it is being typed. */}
+      {/* Too little cash is no error here, because the cashier may still be typing the amount. */}
       <Field
         label={`Cash Received (${currencySymbol()})`}
         error={coversAmount(cashReceived, totals.amountDue) && missing}

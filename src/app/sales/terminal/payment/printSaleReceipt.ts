@@ -9,9 +9,9 @@ import { issueInvoiceNumber } from '../../api.ts';
 import { whenPaymentOpens } from '../terminal.ts';
 
 /**
- * Prints a receipt or, if the shop has chosen so, the next sales invoice of this terminal. If the invoice fails, a
- * message says why and the receipt is printed, so that no customer leaves without paper. The cashier must stay signed
- * in until this ends.
+ * Prints a receipt or, if the shop has chosen invoices, an invoice with the next number of this terminal. If the
+ * invoice fails, a message says why and a receipt is printed, so that no customer leaves without paper. The cashier
+ * must stay signed in until the printing has ended.
  */
 export async function printSaleReceipt(receipt: ReceiptData, orderId: number, settings?: PosSettings): Promise<void> {
   const printStandard = () => printSalesReceipt(receipt, () => toast('Please allow pop-ups to print'));
@@ -25,7 +25,7 @@ export async function printSaleReceipt(receipt: ReceiptData, orderId: number, se
   }
   try {
     const terminal = await fetchInvoiceTerminal();
-    // The till says all the time what is missing.
+    // This needs no message, because the till always shows what is missing for invoices.
     if (missingForInvoice({ settings, terminal }).length > 0) return printStandard();
 
     const stamp = await issueInvoiceNumber(orderId, receiptTemplate);

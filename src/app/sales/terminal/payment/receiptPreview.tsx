@@ -16,11 +16,11 @@ export function ReceiptPreview({ sale, receipt }: { sale: CompletedSale; receipt
   const { totals } = sale;
   const lines = [...totals.lines].sort((a, b) => compareNames(a.item, b.item));
   const vat = previewVat(totals);
-  // Promotions and the discounts of items are in the prices of the lines.
+  // The prices of the lines already include promotions and item discounts, so these have no rows of their own.
   const [_promotions, _items, ...offTheSale] = reductions(totals);
   return (
     <section
-      // Scrolls, by keyboard too.
+      // With the focus, the preview can be scrolled by keyboard.
       // biome-ignore lint/a11y/noNoninteractiveTabindex: it has to take the focus to be scrolled
       tabIndex={0}
       aria-label="Receipt preview"
@@ -133,7 +133,7 @@ function Barcode({ text }: { text: string }) {
     try {
       if (svg) JsBarcode(svg, text, { format: 'CODE128', width: 1.5, height: 38, margin: 2, displayValue: false });
     } catch {
-      // The number is written below.
+      // Without a barcode, people can still read the number of the sale.
     }
   };
   return <svg ref={draw} className="mx-auto mt-2 block max-w-full" aria-hidden="true" />;

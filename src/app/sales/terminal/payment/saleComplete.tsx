@@ -17,7 +17,7 @@ import { ReceiptPreview } from './receiptPreview.tsx';
 export default function SaleCompleteDialog({ sale }: { sale: CompletedSale }) {
   const { data: settings } = useSettings();
   const { user } = useAuth();
-  // Made once, so that the paper says what the screen does.
+  // Created only once, so that the printed receipt says the same as the preview.
   const [receipt] = useState(() => saleReceipt(sale, settings, user?.fullName));
   useFirstLook();
 
