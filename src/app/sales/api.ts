@@ -51,8 +51,8 @@ export interface OrderFilter {
 }
 
 /**
- * Whether another sale was already paid with this reference number. The server ignores the sync ids in `tries`, because
- * these are the till's own tries to store this sale.
+ * Whether another sale was already paid with this reference number. The server ignores sales whose sync ids are in
+ * `tries`, because this till itself has tried to store them.
  */
 export const checkEwalletRef = (provider: string, ref: string, tries: readonly string[]) =>
   get<{ exists: boolean }>(

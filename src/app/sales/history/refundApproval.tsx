@@ -6,8 +6,8 @@ import { SupervisorApprovalModal } from '../../shell/supervisorApproval.tsx';
 type SignedBy = { supervisorUsername?: string; supervisorPassword?: string };
 
 /**
- * Checks what a refund or void needs: an open register and, if the shop requires it, a supervisor's approval. `await
- * ask()` returns the approval to send with the request, or undefined if somebody cancelled it.
+ * Checks what a refund or void needs: an open register and, if the shop requires it, a supervisor's approval. `ask`
+ * resolves with the approval to send with the request, or with undefined if somebody cancelled.
  */
 export function useApprovalBeforeRefund(act: 'refund' | 'void', isWanted: boolean | undefined) {
   const { user } = useAuth();

@@ -10,7 +10,7 @@ const soap = line('Soap', 1, 20);
 
 test.each<[string, [PricedLine[], string?], [PricedLine[], string?], string | undefined]>([
   ['a scan', [[]], [[rice], 'Rice'], 'Rice, 1 × ₱54.00, total ₱54.00'],
-  ['one more of it', [[rice], 'Rice'], [[twoRice], 'Rice'], 'Rice, 2 × ₱54.00, total ₱108.00'],
+  ['one more of the same product', [[rice], 'Rice'], [[twoRice], 'Rice'], 'Rice, 2 × ₱54.00, total ₱108.00'],
   ['another line chosen', [[rice, soap], 'Soap'], [[rice, soap], 'Rice'], 'Rice, 1 × ₱54.00, total ₱74.00'],
   ['the same prices read again', [[rice, soap], 'Soap'], [[{ ...rice }, soap], 'Soap'], undefined],
   ['a line removed', [[rice, soap], 'Soap'], [[rice], 'Rice'], 'Soap removed, total ₱54.00'],

@@ -50,6 +50,6 @@ function write(key: string, value: string) {
   try {
     sessionStorage.setItem(key, value);
   } catch {
-    // See above.
+    // Without storage, a reload loses the cart, but selling goes on.
   }
 }

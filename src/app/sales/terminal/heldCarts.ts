@@ -32,7 +32,8 @@ export function useLoadHeldCarts(userId: number | undefined) {
       if (isCurrent) show({ owner, carts: Array.isArray(stored) ? stored.filter(isHeldCart) : [] });
     }
     void read();
-    // Another window may have held a cart. If this one didn't know, it would overwrite the list without that cart.
+    // Another window may have held a cart. Read the list again, or the next change here would overwrite it without that
+    // cart.
     const readAgain = ({ key }: StorageEvent) => key === owner && void read();
     window.addEventListener('storage', readAgain);
     return () => {

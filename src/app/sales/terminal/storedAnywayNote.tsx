@@ -14,8 +14,8 @@ export function StoredAnywayNote({ order }: { order: Order }) {
 }
 
 /**
- * Lists the given-up sales that were stored anyway, since the last sale that got an answer. The drawer is
- * expected to hold their money.
+ * Lists the given-up sales that were stored anyway, since the last sale that got an answer. The expected cash of the
+ * drawer includes their money.
  */
 export function GivenUpSales() {
   const givenUp = useTerminal((terminal) => terminal.givenUp);

@@ -47,8 +47,8 @@ export interface Terminal {
    */
   unknownCode?: string;
   /**
-   * Texts that can be cleared from the search box without a message: they were answered, their product was found, or
-   * they are a unit such as the "kg" of "1.25kg".
+   * Texts that can be cleared from the search box without a message, because a hint about them was shown, their product
+   * was found, or they are a unit such as the "kg" of "1.25kg".
    */
   done: readonly string[];
   /** The search result that Enter takes. Undefined means the first one. */

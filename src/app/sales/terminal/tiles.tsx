@@ -18,7 +18,7 @@ interface TilesProps {
   add: (product: ProductRecord) => void;
 }
 
-/** Products to tap, narrowed by the search and by a category. */
+/** The products as tiles to tap, filtered by the search and by a category. */
 export function ProductTiles({ loaded, add }: TilesProps) {
   const isPhone = useIsMobileApp();
   const [categoryId, setCategoryId] = useState<number>();
@@ -52,7 +52,7 @@ const GAP = 8;
 const TEXT_HEIGHT = 72;
 const THIRD_LINE = 18;
 
-/** Virtualized: only the rows in view are drawn. */
+/** The grid of tiles. Virtualized, so that only the rows in sight are drawn. */
 function TileGrid({
   products,
   priceMode,

@@ -105,7 +105,8 @@ function isToBeWeighed(): boolean {
 
 /**
  * Takes a quantity such as "3*" for the next scan while the change is still on the screen. Letters are ignored: the
- * first ones of a name may have been lost while the sale was being stored, and the "up" of "soup" finds 7 Up.
+ * first ones of a name may have been lost while the sale was being stored, and the rest may find another product, as
+ * the "up" of "soup" finds 7 Up.
  */
 function typeAhead(event: KeyboardEvent) {
   const { search } = currentTerminal();
@@ -139,7 +140,7 @@ function pressOnScreen(event: KeyboardEvent, { searchBox, results, enter }: Term
     else searchBox.current?.focus();
     return;
   }
-  // Enter presses the focused button. Held down, it does nothing more.
+  // Leave Enter to the focused button, and ignore an Enter that is held down.
   if (key === 'Enter' && (event.repeat || isIn(event, 'button, a'))) return;
 
   const isSearching = search.trim() !== '' || cart.length === 0;

@@ -103,8 +103,8 @@ export function CreditCustomer({
 }
 
 /**
- * The customer who will owe the sale. After a try without an answer, it is the record from before that try, because the
- * new balance may already include the sale.
+ * The customer who will owe the sale. If the answer to a try was lost, this is the customer's record from before that
+ * try, because the new balance may already include the sale.
  */
 export function useDebtor(customers: readonly Customer[] = []): Customer | undefined {
   const id = useTerminal(({ payment }) => payment.creditCustomerId);
