@@ -35,7 +35,7 @@ export function PriceDialog({
   function onKeyDown({ key, currentTarget, nativeEvent }: KeyboardEvent<HTMLInputElement>) {
     if (key !== 'Enter') return;
     if (isEndOfBarcodeScan(nativeEvent, currentTarget.value)) setIsScan(true);
-    // The next scan takes the place of this one.
+    // Select the text, so that the next scan replaces it.
     currentTarget.select();
   }
 

@@ -20,7 +20,7 @@ const LINK = /^(\/api\/products\/\d+)\/photo\b/;
 
 const Picture = (props: ComponentProps<'img'>) => <img alt="" {...props} />;
 
-/** Reads the photo from the phone's engine. The browser can't do that for the link of an image. */
+/** Loads the photo from the phone's engine. An `<img>` can't, because the browser looks for its link in the network. */
 function PhotoOfEngine({ product, src, ...rest }: PhotoProps & { product: string }) {
   const { data } = useQuery({ queryKey: ['photo', src], queryFn: () => get<ProductRecord>(product) });
   return <Picture src={data?.imageUrl ?? undefined} {...rest} />;

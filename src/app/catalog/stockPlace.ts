@@ -26,14 +26,14 @@ export interface Shelf {
   branchId: number | undefined;
   /** Undefined until it has loaded. Until then nobody can change it. */
   stock: number | undefined;
-  /** The name of the shelf: "(Plaza only)". */
+  /** The text beside the label of the stock field: "(Plaza only)". */
   beside?: string;
   hint?: string;
 }
 
 /**
- * The shelf that a dialog shows and changes: that of the branch on the page, or of the usual branch if the page shows
- * all. A new product has no shelf yet, so its stock is 0.
+ * The shelf that a dialog shows and changes. It belongs to the branch that the page shows, or to the usual branch if
+ * the page shows all branches. A new product has no shelf yet, so its stock is 0.
  */
 export function useShelf(product: ProductRecord | undefined, shownBranchId: number | undefined): Shelf {
   const { data: branches } = useBranches();
@@ -65,8 +65,8 @@ export function useFixedUsualBranch(): Branch | undefined {
 }
 
 /**
- * The branch whose stock a dialog changes: the one on the page, or the usual branch if the page shows all. `note` says
- * so in words; it is missing if there is only one branch.
+ * The branch whose stock a dialog changes: the one that the page shows, or the usual branch if the page shows all
+ * branches. `note` tells people which branch this is. It is undefined if the shop has only one branch.
  */
 export function useBranchToChange(shownBranchId: number | undefined): {
   branchId: number | undefined;

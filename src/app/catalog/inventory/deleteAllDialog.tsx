@@ -12,7 +12,10 @@ const heading = {
   className: 'max-w-lg!',
 };
 
-/** Empties the catalogue, in two steps: a word typed out, then the owner's password or that of two administrators. */
+/**
+ * Deletes the whole catalogue in two steps: somebody types "DELETE", then the owner or two admins enter their
+ * passwords.
+ */
 export function DeleteAllInventoryDialog({ productCount, onClose }: { productCount: number; onClose: () => void }) {
   const [typed, setTyped] = useState('');
   const [isWarned, setWarned] = useState(false);
@@ -122,7 +125,7 @@ function Authority({ onBack, onClose }: { onBack: () => void; onClose: () => voi
           <>
             {admins.map((admin, at) => (
               <Admin
-                // biome-ignore lint/suspicious/noArrayIndexKey: there are always these two
+                // biome-ignore lint/suspicious/noArrayIndexKey: there are always two, which never change places
                 key={at}
                 title={at === 0 ? 'First admin' : 'Second admin'}
                 admin={admin}

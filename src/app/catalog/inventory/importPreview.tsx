@@ -24,7 +24,7 @@ export const ImportPreview = memo(function ImportPreview({
   knownNames: number;
   /** How many products have decimals in their stock that the import leaves out. */
   truncatedStocks: number;
-  /** The branch that gets the stock, where there are several. */
+  /** The name of the branch that gets the stock. Undefined if the shop has only one branch. */
   stockPlace: string | undefined;
   categories: readonly Category[] | undefined;
   suppliers: readonly Supplier[] | undefined;

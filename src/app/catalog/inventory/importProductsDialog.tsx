@@ -10,7 +10,7 @@ import { ImportPreview } from './importPreview.tsx';
 import { type ProductFile, readProductFile } from './productFile.ts';
 import { type ImportResult, runProductImport } from './productImport.ts';
 
-/** Fills the catalogue from a spreadsheet. Nothing is written before its rows have been looked at. */
+/** Imports products from a CSV file. It first shows the rows, and saves nothing until somebody confirms them. */
 export function ImportProductsDialog({
   products,
   onClose,

@@ -6,7 +6,7 @@ import type { ProductList } from './productList.ts';
 
 /**
  * What the whole stock cost, and what it would sell for. If a filter or a branch narrows the list, the figures of the
- * list stand below.
+ * listed products are shown below these.
  */
 export function InventoryValue({ list }: { list: ProductList }) {
   const { products, shown, stockOf, isFiltered, branchStock } = list;

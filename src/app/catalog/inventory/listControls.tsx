@@ -3,7 +3,7 @@ import { Button, ErrorLine, ScanIconButton, SearchField, useFieldScan } from '..
 import { Filters, NO_FILTER } from './filters.tsx';
 import type { ProductList } from './productList.ts';
 
-/** What narrows the list: the search, by hand or camera, and the filters. */
+/** The search field of the product list, with its camera button, and the filters. */
 export function ListControls({ list, field }: { list: ProductList; field: RefObject<HTMLInputElement | null> }) {
   const { search, setText, filter, setFilter, isFiltered, branchId, setBranchId } = list;
   const camera = useFieldScan(setText);

@@ -18,7 +18,7 @@ export interface ImportResult {
 /** The number of requests in flight. One after the other would be slow, because each mostly waits for the network. */
 const SENT_AT_ONCE = 6;
 
-/** Makes the products of a file, and before them the categories and suppliers that they name. */
+/** Creates the products of a file. Before that, it creates the new categories and suppliers that they name. */
 export async function runProductImport({
   rows,
   branchId,

@@ -24,7 +24,7 @@ export function useProductList() {
   const shown = useMemo(() => findProducts(catalogue, search, stockOf), [catalogue, search, stockOf]);
   return {
     query,
-    /** All there are. */
+    /** All products, whatever the search and the filters are. */
     products,
     /** The products that match search and filters, sorted by name. */
     shown,

@@ -2,7 +2,7 @@ import { pictures } from '../../../domain/pictures.ts';
 import { PictureField, Text } from '../../ui/index.ts';
 import { Photo } from '../photo.tsx';
 
-/** The picture that the terminal's tiles show. `undefined` and null are "none". */
+/** Chooses the photo that a product's tile shows on the till. */
 export function ProductPhoto({
   photo,
   onChange,

@@ -28,7 +28,7 @@ export function ProductTable({
   readOnly,
   empty,
 }: {
-  /** Undefined while they load. */
+  /** Undefined while the products load. */
   products: readonly ProductRecord[] | undefined;
   searchedFor: unknown;
   /** The stock of a product, in the chosen branch or in the whole shop. */
@@ -144,7 +144,7 @@ const prices: Column<ProductRecord>[] = [
     cell: ({ priceWholesale, allowHalfPack, allowQuarterPack }) => (
       <span className={cx('flex items-center justify-end', priceWholesale ? 'text-ink-2' : 'text-ink-3')}>
         <Amount>{formatMoney(priceWholesale)}</Amount>
-        {/* Its width is kept without tags too, so that all amounts end on one edge. */}
+        {/* The place for the tags keeps its width even if it is empty, so that all amounts end on one edge. */}
         <span className="ml-1 flex w-8 gap-0.5 text-xs">
           {allowHalfPack && <PackTag title="Half-pack selling enabled">½</PackTag>}
           {allowQuarterPack && <PackTag title="Quarter-pack selling enabled">¼</PackTag>}

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { Button, ConfirmDialog, cx, look } from '../../ui/index.ts';
 import { deleteProduct, updateCachedProducts, writeManyProducts } from '../api.ts';
 
-/** What can be done with all ticked products at once. It stands below them: the first tick must not move the rows. */
+/** The actions for all ticked products. They are below the table, because the first tick must not move its rows. */
 export function SelectionActions({ selectedIds, onClear }: { selectedIds: ReadonlySet<number>; onClear: () => void }) {
   const [deleting, setDeleting] = useState<readonly number[]>();
 

@@ -3,7 +3,7 @@ import { Badge } from '../../ui/index.ts';
 
 const tones = { healthy: 'Good', low: 'Amber', out: 'Danger', oversold: 'Danger' } as const;
 
-/** How much there is; its colour says whether that is little. */
+/** Shows the stock of a product. The colour says whether it is low. */
 export function StockBadge({ stock }: { stock: number }) {
   return <Badge tone={tones[stockState(stock)]}>{stockText(stock)}</Badge>;
 }

@@ -14,7 +14,7 @@ const kinds: Record<Promotion['kind'], [string, Tone]> = {
 };
 const tiers = { member: 'Members only', silver: 'Silver+', gold: 'Gold only' };
 
-/** One rule, as the customer would be told it. */
+/** The card of a promotion, which describes it as a cashier would tell a customer. */
 export function PromotionCard({
   promotion,
   product,

@@ -241,7 +241,7 @@ function Terms({ draft, change }: PartProps) {
   );
 }
 
-/** What the rule will do, while it is typed. */
+/** Says what the promotion will do, updated with every change in the form. */
 function Outcome({ draft, product }: { draft: PromotionDraft; product: ProductRecord | undefined }) {
   const text = outcomeOf(draft, product);
   return (

@@ -49,7 +49,7 @@ export function promotionFormToPayload(draft: PromotionDraft): PromotionForm {
     const pointsMultiplier = Math.max(1, draft.pointsMultiplier || 1);
     return { ...rule, ...bundle, pointsMultiplier, minQty: 1, discountType: 'percent', discountValue: 0 };
   }
-  // A flat total is for bundles alone.
+  // Only bundles can have a fixed total price.
   const type = kind === 'single' && discountType === 'total' ? 'fixed' : discountType;
   return { ...rule, ...(kind === 'bundle' && bundle), minQty, discountType: type, discountValue };
 }
@@ -57,7 +57,7 @@ export function promotionFormToPayload(draft: PromotionDraft): PromotionForm {
 export const promotionToPayload = (promotion: Promotion): PromotionForm =>
   promotionFormToPayload(promotionDraftOf(promotion));
 
-/** Why a rule can't be saved yet. */
+/** Why a promotion can't be saved yet. Undefined if nothing is missing. */
 export function whatIsMissing({ kind, productId, bundleProductIds, minQty, pointsMultiplier }: PromotionDraft) {
   if (kind === 'single') return productId ? undefined : 'Choose a product';
   if (kind === 'multiplier') {

@@ -12,7 +12,7 @@ import { PromotionEditor } from './promotionEditor.tsx';
 
 const ACTIVE = { active: true };
 
-/** The rules that lower prices and raise points automatically. */
+/** The promotions, which lower prices or multiply points automatically. */
 export default function PromotionsPage() {
   const promotions = usePromotionList();
   const { data: products } = useProducts(ACTIVE);

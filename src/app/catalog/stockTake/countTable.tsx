@@ -155,7 +155,7 @@ const columnsOf = (counts: SessionCounts, isOpen: boolean): Column<StockTakeProd
   { name: 'Variance', width: '7rem', number: true, cell: (product) => <Variance product={product} counts={counts} /> },
 ];
 
-/** A product on the phone. The field for its count lies under the right thumb. */
+/** A product in the list on a phone. The field for its count lies under the right thumb. */
 const blockOf = (counts: SessionCounts, isOpen: boolean) => (product: StockTakeProductRow) => (
   <span className="grid grid-cols-[minmax(0,1fr)_auto_5.5rem] items-center gap-x-2">
     <span className="min-w-0">
@@ -186,7 +186,7 @@ function Corrected({ product, counts, className }: CountProps & { className?: st
 
 export const COUNT_AGAIN = 'Stock was corrected after this count. Count again.';
 
-/** Decimals are allowed, for goods that are sold by weight. */
+/** The field for the count of a product. It accepts decimals, because some goods are sold by weight. */
 function CountField({ isOpen, ...of }: CountProps & { isOpen: boolean }) {
   const { product, counts } = of;
   const counted = useCount(of);

@@ -153,7 +153,10 @@ function Commit({
   const [isAsking, setAsking] = useState(false);
   const [isPreparing, setPreparing] = useState(false);
 
-  /** Saves all counts and reads the current stock before it asks, because the commit uses what the server knows. */
+  /**
+   * Saves all counts and reads the current stock before it asks, because the commit uses the counts and the stock on
+   * the server.
+   */
   async function ask() {
     setPreparing(true);
     try {
@@ -161,7 +164,7 @@ function Commit({
       await refresh('stockTakeSession');
       setAsking(true);
     } catch {
-      // `SaveError` tells why.
+      // `SaveError` shows the reason.
     }
     setPreparing(false);
   }

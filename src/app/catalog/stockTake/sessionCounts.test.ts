@@ -47,7 +47,7 @@ test('counts typed quickly are sent in one request', async () => {
   expect([counts.isSaved, counts.of(1), counts.of(2)]).toEqual([true, undefined, 7]);
 });
 
-test('a count that could not be saved fails the flush before a commit and is sent with the next count', async () => {
+test('flush() rejects if a count cannot be saved, and the count is sent again with the next one', async () => {
   answer = () => Promise.reject(new Error('The disk is full.'));
   counts.type(2, 7);
   await expect(counts.flush()).rejects.toThrow();
@@ -74,7 +74,7 @@ test('a count typed during a save is sent after it and stays on the screen', asy
   expect(counts.of(2)).toBe(6);
 });
 
-test('counts of other people replace only saved ones while the session is open', () => {
+test('counts of other people replace an unsaved count only once the session is closed', () => {
   counts.type(2, 5);
   stored = { 1: { qty: 9 }, 2: { qty: 8 } };
   counts.read(session());

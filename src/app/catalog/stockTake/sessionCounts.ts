@@ -15,20 +15,20 @@ export const COUNT_SAVE_DEBOUNCE_MS = 800;
 /** The time until failed counts are sent again, unless somebody types before that. */
 const RETRY_MS = 5000;
 
-/** A count that is not saved yet; a cleared one is undefined. */
+/** A count that was typed and is not saved yet. `count` is undefined if somebody cleared the field. */
 interface TypedCount {
   count?: number;
   at: number;
 }
 
 /**
- * The counts of a session on this screen: those that the server knows, overlaid with those that were typed here and are
- * not saved yet. They live outside React, so that typing one redraws only its own row.
+ * The counts of a session on this screen: the saved ones, overlaid with those that were typed here and are not saved
+ * yet. They live outside React, so that typing one redraws only its own row.
  */
 export class SessionCounts {
   /** Why the last save failed. */
   error = '';
-  /** Another number after every change. */
+  /** Increases with every change, so that React notices the change. */
   version = 0;
   private saved: StockTakeSession['counts'] = {};
   private readonly typed = new Map<number, TypedCount>();
@@ -49,7 +49,7 @@ export class SessionCounts {
     return this.isCorrected(productId) ? undefined : this.saved[productId]?.qty;
   };
 
-  /** Whether the product has to be counted again, because its stock was corrected since. */
+  /** Whether the product has to be counted again, because somebody has corrected its stock since the count. */
   readonly isCorrected = (productId: number): boolean =>
     !this.typed.has(productId) && !!this.saved[productId]?.isCorrected;
 
@@ -90,8 +90,8 @@ export class SessionCounts {
   }
 
   /**
-   * Restores counts that an earlier page stored on this device but didn't save, unless the product was counted again
-   * since.
+   * Restores counts that were stored on this device but not on the server when the page was closed. It skips products
+   * that somebody has counted again since.
    */
   restore(kept: unknown) {
     for (const [productId, typed] of Array.isArray(kept) ? kept : []) {

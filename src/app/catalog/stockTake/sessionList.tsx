@@ -111,7 +111,10 @@ const columnsOfOne: Column<ListedStockTake>[] = [
   },
 ];
 
-/** With a column for the branch, because the counts of several branches mostly have the same name. */
+/**
+ * The columns for a shop with several branches. They include the branch, because counts of different branches often
+ * have the same name.
+ */
 const columnsWithBranch: Column<ListedStockTake>[] = columnsOfOne.toSpliced(1, 0, {
   name: 'Branch',
   width: 'minmax(6rem, 1fr)',
@@ -165,7 +168,7 @@ function OpenButton({ session: { id, name, status } }: { session: ListedStockTak
   );
 }
 
-/** A session on the phone. */
+/** A stock take in the list on a phone. */
 function SessionBlock({ session }: { session: ListedStockTake }) {
   const { name, status, startedAt, startedByName } = session;
   const isOpen = status === 'open';

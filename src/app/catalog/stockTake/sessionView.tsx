@@ -22,7 +22,7 @@ import { type SessionCounts, useCountedProducts, useSessionCounts } from './sess
 export function StockTakeSessionView({ id }: { id: number }) {
   const session = useStockTake(id);
   return (
-    // No wider than the eye can follow a row.
+    // The page is narrow enough for people to follow a row with their eyes.
     <Page className="max-w-5xl! wide:flex wide:h-full wide:min-h-128 wide:flex-col">
       <Loaded query={session} failed="Couldn't load this count" loading={<Loading rows={12} />}>
         {(detail) => <LoadedSession {...detail} />}

@@ -12,7 +12,7 @@ export function DraftItems({
 }: {
   items: TransferDraftItem[];
   onChange: (items: TransferDraftItem[]) => void;
-  /** What the source branch has, by product; undefined until that is known. */
+  /** The stock of the source branch by product id. Undefined until it has loaded. */
   stockAtSource: ReadonlyMap<number, number> | undefined;
 }) {
   const pieces = withoutRoundingNoise(sum(items, piecesOfDraftItem));

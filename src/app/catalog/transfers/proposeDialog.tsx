@@ -53,7 +53,10 @@ type Proposal = typeof EMPTY;
 
 const unfinished = unfinishedForms<Proposal>();
 
-/** "push": this branch offers stock to another; "request": it asks another one for stock. */
+/**
+ * Proposes a transfer between branches. With "push", this branch sends stock to another one. With "request", it asks
+ * another one for stock.
+ */
 export function ProposeTransferModal({
   direction,
   onClose,

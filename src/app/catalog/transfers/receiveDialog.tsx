@@ -22,7 +22,7 @@ import {
 import { receiveTransfer, STOCK_RESOURCES } from '../api.ts';
 import { DeletedMark, PlannedFacts, toastDeletedProducts, useTransferBranchLabel } from './transferParts.tsx';
 
-/** What has arrived at the destination, product by product. */
+/** Records how much of each product has arrived at the destination. */
 export function ReceiveTransferModal({ transfer, onClose }: { transfer: StockTransfer; onClose: () => void }) {
   const { id, items, toBranchId, logisticsName, plannedReceiveDate } = transfer;
   const labelOf = useTransferBranchLabel();

@@ -52,7 +52,7 @@ export function SuggestInput({
         }}
       />
       {found.length > 0 && (
-        // The focus stays in the field, whatever is pressed here.
+        // A click on a suggestion must not take the focus from the field.
         // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps the focus
         <div
           tabIndex={-1}

@@ -10,7 +10,7 @@ import { formatMoney } from '../../../domain/money.ts';
 import { cx, look, PlainTable, Td, Th } from '../../ui/index.ts';
 import { DeletedMark, formatTransferTime } from './transferParts.tsx';
 
-/** All that is known of a transfer: who, when, with whom, and each product. */
+/** All details of a transfer: its people, times and products. */
 export function TransferDetails({ transfer }: { transfer: StockTransfer }) {
   const { logisticsName, logisticsContact, logisticsIdType, logisticsIdNumber, note } = transfer;
   return (

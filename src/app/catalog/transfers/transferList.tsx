@@ -72,7 +72,7 @@ const columnsOf = (actions: ActionsOf, numberWidth: string): Column<StockTransfe
   actionsColumn({ width: '13.5rem', cell: actions }),
 ];
 
-/** A transfer on the phone. */
+/** A transfer in the list on a phone. */
 function TransferCard({ transfer, actions }: { transfer: StockTransfer; actions: ActionsOf }) {
   const times = timesOf(transfer);
   return (

@@ -8,7 +8,7 @@ import { Badge, Facts, Text, type Tone, toast } from '../../ui/index.ts';
 /** The name of a branch with its emoji: "🏪 Poblacion", "📦 Warehouse". */
 export const branchName = ({ name, isWarehouse }: Branch): string => `${isWarehouse ? '📦' : '🏪'} ${name}`;
 
-/** Names a branch by its id, closed ones too. */
+/** Returns a function that names a branch by its id, even if the branch is closed. */
 export function useTransferBranchLabel(): (branchId: number) => string {
   const { data: branches = [] } = useBranches();
   return (branchId) => {

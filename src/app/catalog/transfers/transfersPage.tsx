@@ -98,7 +98,7 @@ const FILTER = [
 
 type StepDialog = (props: { transfer: StockTransfer; onClose: () => void }) => React.ReactNode;
 
-/** The next step is tinted; what ends the transfer is red or bare. */
+/** The buttons of a transfer. The next step is tinted, and the steps that end the transfer are red or plain. */
 function Actions({
   transfer: { status },
   isApproving,

@@ -44,7 +44,7 @@ export function EmptiesOnHandPanel({ onHide }: { onHide: () => void }) {
   );
 }
 
-/** On the phone the names need the room. */
+/** The cells have narrow margins on a phone, because the product names need the room. */
 const narrow = 'phone:px-1.5! phone:first:pl-3! phone:last:pr-3!';
 
 function Group({ supplierName, itemCount, totalEmpties, totalDepositValue, items }: EmptiesOnHandGroup) {
@@ -78,7 +78,7 @@ function Group({ supplierName, itemCount, totalEmpties, totalDepositValue, items
                 </Td>
                 {[stock, formatMoney(costPrice), formatMoney(depositValue)].map((figure, at) => (
                   <Td
-                    // biome-ignore lint/suspicious/noArrayIndexKey: there are always these three
+                    // biome-ignore lint/suspicious/noArrayIndexKey: there are always three, which never change places
                     key={at}
                     number
                     className={cx('border-0!', narrow)}
