@@ -4,8 +4,8 @@ import { createContext, type ReactNode, useContext } from 'react';
 export type OpenedDialog = (close: () => void) => ReactNode;
 
 /**
- * The page holds the open dialog, so that it stays with everything typed when its card disappears, because the order
- * has changed elsewhere.
+ * The function that opens a dialog. The dialog belongs to the page and not to the card of an order: if somebody changes
+ * the order on another device, the card may disappear, but the dialog stays open with everything typed.
  *
  *     const open = useOpenDialog();
  *     open((close) => <PayDialog order={order} onClose={close} />);

@@ -119,7 +119,7 @@ function RecurringBillRow({
         {notes && <div className="text-sm text-ink-3 italic">"{notes}"</div>}
       </div>
       <span className="money text-base font-semibold">{formatMoney(bill.amount)}</span>
-      {/* The same width in every row, so that the amounts line up. */}
+      {/* The buttons take the same width in every row, so that the amounts line up. */}
       <span
         className={cx(
           'flex justify-end gap-1 phone:w-full phone:empty:hidden phone:*:flex-1',

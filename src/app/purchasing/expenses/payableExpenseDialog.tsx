@@ -16,7 +16,7 @@ import {
   usePurchaseOrderPayments,
 } from '../api.ts';
 
-/** A bill that brings no goods: written down now, paid later and in portions. */
+/** Adds or edits a payable expense: a bill without goods, which is recorded now and paid later, also in parts. */
 export function PayableExpenseDialog({ expense, onClose }: { expense?: PurchaseOrder; onClose: () => void }) {
   const { data: settings } = useSettings();
   const { data: latest = expense } = usePurchaseOrder(expense?.id);
@@ -92,8 +92,8 @@ export function PayableExpenseDialog({ expense, onClose }: { expense?: PurchaseO
 }
 
 /**
- * What to do if the amount was wrong and is already paid. A voided payment also disappears from the month in which it
- * was made.
+ * Says how to correct an amount that is already recorded as paid. A voided payment disappears from the month in which
+ * it was made, so the text warns if that month is over.
  */
 function WayToPayLess({ billId }: { billId: number }) {
   const { may } = useAuth();

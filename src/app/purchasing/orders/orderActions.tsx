@@ -40,7 +40,7 @@ import { PayDialog } from './payDialog.tsx';
 import { PoPrintMenu } from './printMenu.tsx';
 import { ReceiveDialog } from './receiveDialog.tsx';
 
-/** Asked before something is done to an order. */
+/** A question that somebody has to confirm before a step of an order. */
 interface Question {
   title: string;
   text?: string;
@@ -91,7 +91,7 @@ function cancelQuestion(order: PurchaseOrder): Question {
   };
 }
 
-/** What an order costs once nothing more is expected. */
+/** Says what all received goods of an order cost, and whether too much was paid. Empty if nothing was received. */
 function finalCost(order: PurchaseOrder): string {
   if (!order.receivedItems) return '';
   const totalCost = receivedTotal(order);
@@ -100,8 +100,8 @@ function finalCost(order: PurchaseOrder): string {
 }
 
 /**
- * Warns if more was received than ordered. A phone and a till may both have entered the same delivery, and the shop
- * would pay for it twice.
+ * Warns if more was received than ordered. Somebody may have entered the same delivery on a phone and on a till, and
+ * the shop would pay for it twice.
  */
 function excessOf(order: PurchaseOrder): string {
   const products = receivedTooMany(order).map(
@@ -161,7 +161,7 @@ function usePay(order: ListedOrder) {
   };
 }
 
-/** All that can be done with an order. A step that can't be taken now stays in its place and says why. */
+/** The buttons for the steps of an order. A step that isn't possible now keeps its button, which says why. */
 export function OrderActions({ order }: { order: ListedOrder }) {
   const { may } = useAuth();
   const open = useOpenDialog();
@@ -373,7 +373,7 @@ function EditExpenseButton({ expense }: { expense: ListedOrder }) {
   );
 }
 
-/** The last line of an opened order. */
+/** The last row of an open order, with the buttons to cancel and to pay it. */
 export function OrderFooter({ order }: { order: ListedOrder }) {
   const { may } = useAuth();
   const pay = usePay(order);

@@ -18,10 +18,10 @@ import { statusTones } from '../tones.ts';
 import { OrderActions, OrderFooter } from './orderActions.tsx';
 import { OrderDetails } from './orderDetails.tsx';
 
-/** The edge of a card by its urgency. */
+/** The colour of a card's left edge, by the result of `poUrgencyRank`. */
 const EDGES = ['before:bg-amber', 'before:bg-danger', 'before:bg-amber', '', 'before:bg-good', ''];
 
-/** One order or bill: what it is, how much of it is paid, and the next steps. Opened, all there is to know. */
+/** The card of an order or a bill. It shows how much is paid and the next steps, and all details once it is open. */
 export function PurchaseOrderCard({
   order,
   isOpen,
@@ -134,7 +134,7 @@ function shortFactsOf(order: ListedOrder): string[] {
 
 const contentOf = ({ expenseCategory, itemCount }: ListedOrder) => expenseCategory ?? countOf(itemCount, 'item');
 
-/** How much of an order is paid: its total, a bar, and the same in words. */
+/** Shows the total of an order, and how much of it is paid, as a bar and in words. */
 function Progress({ order }: { order: ListedOrder }) {
   const { status, totalCost, amountPaid } = order;
   // A cancelled order never looks settled, because the supplier may have to return the payment.

@@ -6,7 +6,7 @@ import type { ExtraCharge } from '../../../domain/purchasing/purchaseOrders.ts';
 import { Button, Checkbox, cx, Input, look, NumericInput, Select } from '../../ui/index.ts';
 import { type OrderPartProps, RemoveButton } from './orderParts.tsx';
 
-/** What the supplier takes off, and what comes on top. */
+/** The fields for the supplier's discount and for extra charges. */
 export function DiscountAndCharges({ draft, change, isReceived }: OrderPartProps & { isReceived: boolean }) {
   const { discountAmount, discountType, extraCharges: charges } = draft;
   const setCharges = (extraCharges: ExtraCharge[]) => change({ extraCharges });
@@ -93,7 +93,7 @@ export function DiscountAndCharges({ draft, change, isReceived }: OrderPartProps
   );
 }
 
-/** What the order comes to, as it will be stored. */
+/** The totals of the order, as they will be stored. */
 export function OrderTotals({ draft, totals }: { draft: OrderDraft; totals: ReturnType<typeof computePoTotal> }) {
   const { discountAmount, discountType, extraCharges } = draft;
   const percent = discountType === 'percent' ? ` (${discountAmount}%)` : '';

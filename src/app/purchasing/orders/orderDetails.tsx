@@ -17,7 +17,7 @@ import { differenceTone } from '../tones.ts';
 import { PoPaymentHistory } from './paymentHistory.tsx';
 import { SubmittedDelivery } from './submittedDelivery.tsx';
 
-/** All that is known of an order, read as it opens. */
+/** All details of an order. They load when somebody opens its card. */
 export function OrderDetails({ id }: { id: number }) {
   return (
     <div className="border-t border-line">

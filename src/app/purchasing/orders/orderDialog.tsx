@@ -32,14 +32,14 @@ import { OrderItems } from './orderItems.tsx';
 import { OrderPayment } from './orderPayment.tsx';
 import { OrderSupplier } from './orderSupplier.tsx';
 
-/** An expense of a register that turns out to be goods. */
+/** An expense of a register that was a purchase of goods, and is therefore turned into an order. */
 export interface ConvertedExpense extends Pick<ConversionForm, 'fundId' | 'expenseTime'> {
   amount: number;
 }
 
 const unfinished = unfinishedForms<OrderDraft>();
 
-/** Writes a new order, changes the one that is given, or makes one of an expense. */
+/** Creates an order, edits the given one, or turns an expense into an order. */
 export function OrderDialog({
   order: opened,
   expense,
@@ -48,7 +48,7 @@ export function OrderDialog({
 }: {
   order?: PurchaseOrder;
   expense?: ConvertedExpense;
-  /** What a new order begins with. */
+  /** The values that a new order begins with. */
   prefilled?: Partial<OrderDraft>;
   onClose: () => void;
 }) {

@@ -208,7 +208,7 @@ function OrderLine({
   onRemove,
 }: {
   line: PurchaseOrderItem;
-  /** Undefined when it has left the catalogue. */
+  /** Undefined if the product was deleted. */
   product: ProductRecord | undefined;
   products: readonly ProductRecord[] | undefined;
   isReceived: boolean;
@@ -249,7 +249,7 @@ function OrderLine({
           className={cx(
             "money text-right text-sm phone:order-2 phone:col-span-full phone:text-left phone:before:content-['Stock_']",
             product && stockTone(product.stock),
-            // The warning below says it.
+            // Hidden on a phone if the stock is low, because the warning below says so.
             product && product.stock <= 5 && 'phone:hidden',
           )}
           title={product && `${product.stock} currently on hand`}

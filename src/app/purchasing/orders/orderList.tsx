@@ -28,7 +28,7 @@ export function OrderList({ orders, byUrgency }: { orders: readonly ListedOrder[
     overscan: 5,
     scrollMargin: above,
   });
-  // How far the first card lies below the top of the page: more when something opens above the list.
+  // Measure how far the list begins below the top of the page. This changes when something opens above the list.
   useLayoutEffect(() => {
     const scroller = list.scrollElement;
     if (!scroller || !box.current) return;
@@ -69,7 +69,7 @@ export function OrderList({ orders, byUrgency }: { orders: readonly ListedOrder[
   );
 }
 
-/** What is still to pay, then what is settled, each under its title. */
+/** Sorts the orders under two titles: first those still to pay, then those that are paid or cancelled. */
 function grouped(orders: readonly ListedOrder[]): Row[] {
   const owed = orders.filter(isStillToPay);
   const settled = orders.filter((order) => !isStillToPay(order));

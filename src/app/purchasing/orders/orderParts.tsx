@@ -1,9 +1,9 @@
 import type { OrderDraft } from '../../../domain/purchasing/orderForm.ts';
 import { Button, cx, look } from '../../ui/index.ts';
 
-// What the parts of the order dialog share.
+// This file has what the parts of the order dialog share.
 
-/** Part of the form that changes some of its fields. */
+/** The props of a component that shows and changes some fields of the order form. */
 export interface OrderPartProps {
   draft: OrderDraft;
   change: (changes: Partial<OrderDraft>) => void;

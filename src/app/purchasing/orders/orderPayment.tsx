@@ -40,7 +40,7 @@ export function OrderPayment({
   const isDraft = order?.status === 'draft';
   const obstacle = !!order && paymentNoteObstacle(order, maySettle);
   const canUnmark = !!obstacle && maySettle && isMarkedPaid(order);
-  // It was marked as paid because the noted payments covered it, but now it costs more.
+  // The order was marked as paid because the noted payments covered its cost, but now it costs more.
   const isShort = canUnmark && costsMoreThanNoted(total, order.paymentSplits);
   const isLocked = !!obstacle && !(maySettle && (isShort || isUnmarked || paymentStatus !== 'paid'));
   const setSplits = (paymentSplits: PaymentSplit[]) => change({ paymentSplits });
@@ -174,11 +174,11 @@ function Split({
   );
 }
 
-/** In pesos, whatever the shop's symbol is. */
+/** Formats an amount with the peso sign, whatever currency symbol the shop has chosen. */
 const written = (amount: number) =>
   `₱${amount.toLocaleString('en-PH', { minimumFractionDigits: 2, maximumFractionDigits: 2 })}`;
 
-/** Once a payment was recorded with "Pay", the splits are only notes and don't make the order paid. */
+/** The total of the noted payments. Once a payment was recorded with "Pay", the notes no longer make the order paid. */
 function SplitsTotal({ paid, total, isNote }: { paid: number; total: number; isNote: boolean }) {
   const isPaid = total > 0 && isCovered(total, paid);
   return (

@@ -26,7 +26,7 @@ export function OrderSupplier({ draft: { supplier, supplierContact }, change }: 
         <Select
           options={[
             { value: '', label: '— Select supplier —' },
-            // Orders keep the name that they were written with.
+            // An order keeps the name of its supplier, even if the supplier was renamed or deleted since.
             ...(supplier && !names.includes(supplier) ? [supplier] : []),
             ...names,
             { value: NEW, label: '+ Add new supplier…' },

@@ -38,7 +38,7 @@ const SOURCES: Record<PaymentSource, string> = {
   fund: '🏦 Store Fund',
 };
 
-/** One payment to a supplier. Several can settle an order, each from another register. */
+/** Records a payment to a supplier. Several payments can settle an order, each from another register. */
 export function PayDialog({ order: opened, onClose }: { order: ListedOrder; onClose: () => void }) {
   const { may } = useAuth();
   const { data: orders } = usePurchaseOrders();
@@ -159,7 +159,7 @@ export function PayDialog({ order: opened, onClose }: { order: ListedOrder; onCl
   );
 }
 
-/** What to do if the bill is higher than the cost that was entered when the goods were received. */
+/** Says what to do if the bill is higher than the cost that was entered when the goods were received. */
 function wayToCorrect({ status }: ListedOrder, mayReopen: boolean): string {
   if (status !== 'received') return 'correct the received goods with Receive.';
   return mayReopen
@@ -168,8 +168,8 @@ function wayToCorrect({ status }: ListedOrder, mayReopen: boolean): string {
 }
 
 /**
- * Says if the register should have less money than this payment. That doesn't block it, because the cashier has the
- * money in hand.
+ * Warns if the register should have less money than this payment needs. The payment is possible anyway, because the
+ * cashier has the money in hand.
  */
 function DrawerNote({ register, side, amount }: { register: CashFund | null; side: DrawerSide; amount: number }) {
   const { shift, isFresh } = useShift(register);

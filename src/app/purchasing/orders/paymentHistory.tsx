@@ -16,7 +16,7 @@ async function decide(decision: () => Promise<unknown>) {
   await refresh('purchaseOrders', 'poPayments', 'cashFund', 'fund');
 }
 
-/** What was paid for an order, the newest first. */
+/** The payments for an order, the newest first. */
 export function PoPaymentHistory({ poId }: { poId: number }) {
   const { data: payments, error, refetch } = usePurchaseOrderPayments(poId);
   return (

@@ -4,7 +4,7 @@ import { useSettings } from '../../store/api.ts';
 import { Button, ErrorLine, Menu, MenuItem, useAct } from '../../ui/index.ts';
 import { readPurchaseOrder } from '../api.ts';
 
-/** The papers that an order can be printed on. */
+/** The button that prints an order. Its menu has the paper formats. */
 export function PoPrintMenu({ order, className }: { order: ListedOrder; className?: string }) {
   const { data: settings } = useSettings();
   const { error, act } = useAct();

@@ -91,7 +91,7 @@ function DeliveryForm({
 }) {
   const { may } = useAuth();
   const [order, setOrder] = useState(opened);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: prices that somebody looks at don't change by themselves
+  // biome-ignore lint/correctness/useExhaustiveDependencies: prices must not change while somebody is looking at them
   const known = useMemo(() => new Map(products.map((product) => [product.id, product])), [order]);
   const ordered = useMemo(() => ({ rows: deliveryRows(order, known) }), [order, known]);
   const lines = useMemo(() => linesWithDeliveries(order), [order]);
@@ -122,8 +122,8 @@ function DeliveryForm({
     try {
       await record(receive);
     } catch (refusal) {
-      // Somebody else has received goods in the meantime. Read the order again, so that its lines show them and no
-      // longer expect them.
+      // Somebody else has received goods in the meantime. Read the order again, so that its lines show what was
+      // received and expect only the rest.
       if (refusal instanceof ApiError && refusal.status === 409) setOrder(await readPurchaseOrder(order.id));
       throw refusal;
     }
@@ -217,8 +217,8 @@ function DeliveryForm({
 }
 
 /**
- * The branch that gets the goods: that of the order, which is set by the first delivery at the latest. Without one, or
- * if it is closed, it is the usual branch. Undefined if the shop has only one branch.
+ * The branch that gets the goods. If the order has a branch that is still open, it is this one, otherwise the usual
+ * branch. The first delivery sets the branch of an order that has none. Undefined if the shop has only one branch.
  */
 function useDestination({ branchId }: PurchaseOrder) {
   const usual = useUsualBranch();
@@ -293,8 +293,8 @@ function DeliveryLine({
         <span>
           <NumericInput
             allowNegative
-            // The number pads of some phones have no minus. It is needed as soon as there are received goods to take
-            // out again.
+            // A quantity with a minus takes received goods out of stock again, but the number pads of some phones have
+            // no minus.
             inputMode={arrivals.length > 0 ? 'text' : 'decimal'}
             aria-label={`Received ${productName}`}
             value={receivedQty}
@@ -383,12 +383,14 @@ function DeliveryLine({
   );
 }
 
-/** Little wider than a date, so that the product names keep their width. */
+/**
+ * The style of a note below an expiry date. It is little wider than a date, so that the product names keep their width.
+ */
 const aside = 'max-w-42 whitespace-normal phone:max-w-60';
 
 /**
- * Shows the expiry date of the old stock and offers to keep it. A product has only one date, so with the new one nobody
- * would be warned about the old stock.
+ * Shows the expiry date of the old stock and offers to keep it. A product has only one expiry date. If the new one
+ * replaces it, nobody is warned about the old stock.
  */
 function OldExpiry({
   row,
@@ -431,7 +433,7 @@ function DepositNote({ row }: { row: DeliveryRow }) {
 
 const PRICE_TONES = { kept: 'border-good! text-good', unchanged: 'text-ink-3!', new: '' };
 
-/** A price and, beside it, what it earns over the cost. */
+/** The field for a new selling price, with the markup beside it. */
 function NewPrice({
   name,
   title,

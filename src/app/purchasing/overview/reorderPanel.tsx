@@ -29,7 +29,7 @@ import { OrderDialog } from '../orders/orderDialog.tsx';
 /** Whether the suggestions are open at first. On small screens they would push the orders out of sight. */
 export const startsOpen = () => !isPhoneLayout() && !matchMedia('(max-height: 600px)').matches;
 
-/** The products to buy again, by supplier. */
+/** The products that should be ordered again, by supplier. */
 export function ReorderSuggestionsPanel({ suggestions }: { suggestions: readonly ReorderSuggestion[] }) {
   const { may } = useAuth();
   const [isOpen, setOpen] = useState(startsOpen);
@@ -168,7 +168,9 @@ function Suggestion({ suggestion }: { suggestion: ReorderSuggestion }) {
   );
 }
 
-/** The lead time for suppliers that have none of their own, and the safety buffer for all. */
+/**
+ * Edits the settings behind the suggestions: the lead time of suppliers that have none, and the safety buffer for all.
+ */
 function Tuning({ settings, onDone }: { settings: PosSettings; onDone: () => void }) {
   const { values, set, changesOf } = useDraft(tuningOf(settings));
   const { isBusy, error, act } = useAct();
@@ -209,7 +211,7 @@ const tuningOf = ({ reorderDefaultLeadTimeDays, reorderBufferDays }: PosSettings
   leadTime: String(reorderDefaultLeadTimeDays),
   buffer: String(reorderBufferDays),
 });
-/** As it is sent. */
+/** The settings that the form sends. */
 const tuningSettings = ({ leadTime, buffer }: ReturnType<typeof tuningOf>) => ({
   reorderDefaultLeadTimeDays: readNumber(leadTime) ?? 0,
   reorderBufferDays: readNumber(buffer) ?? 0,
