@@ -105,7 +105,7 @@ test('a manual time entry made abroad is filled in from the schedule, in the sho
   const dialog = page.getByRole('dialog');
   await dialog.getByLabel('Staff').selectOption('Lea Uy');
   await enter(dialog.getByLabel('Date'), forgotten);
-  await dialog.getByText('If the payslip shows more than was paid').waitFor();
+  await dialog.getByText('If the payslip then shows more than was paid').waitFor();
   await dialog.getByLabel('Staff').selectOption('Ben Cruz');
   await enter(dialog.getByLabel('Date'), '2026-12-21');
   await dialog.getByText('This period is paid.').first().waitFor();

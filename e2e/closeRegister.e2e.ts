@@ -152,7 +152,7 @@ test('closing a register without a count asks first, and a typed zero is a count
   await enter(page.getByLabel('Opening Cash'), '500');
   await page.keyboard.press('Enter');
   await payInOut.click();
-  await page.getByText('The money comes out of the store fund.').waitFor();
+  await page.getByText('This comes out of the Store Fund.').waitFor();
 });
 
 test('a cashier who is counting a register is notified when the owner closes it', async () => {

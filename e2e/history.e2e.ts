@@ -186,7 +186,7 @@ test('a cashier finds a colleague’s sale by its receipt number, and sees who c
   const { body: sale } = await bea.post('/api/orders', { total: 75, items });
   const luz = await open.shop.signedIn('cashier');
   const page = await open.pageOf({ ...luz, deviceId: bea.deviceId }, '/orders');
-  await page.getByText('Only your own sales on these dates were searched.').waitFor();
+  await page.getByText('This list shows only your own sales on these dates.').waitFor();
   await scan(page, sale.refNumber.slice(-10));
   await page.getByText(sale.refNumber).waitFor();
   await page.getByRole('button', { name: 'Today' }).click();

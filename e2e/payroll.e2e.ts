@@ -55,7 +55,7 @@ test('the owner gives an advance, looks at the payslip and marks the pay as paid
 
   await payroll.getByLabel('Ana Reyes: paid').check();
   await page
-    .getByText(/^This period ends on .* If the payslip shows more than was paid, pay the difference separately\.$/)
+    .getByText(/^This period ends on .* If the payslip then shows more than was paid, pay the difference separately\.$/)
     .waitFor();
   await payroll.getByTitle('Paid by Carmen Cruz').waitFor();
   const bonus = { userId: ana.user.id, effectiveDate: today, name: 'Bonus', kind: 'addition', amount: 50 };

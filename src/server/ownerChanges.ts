@@ -72,7 +72,7 @@ export function ownerChanges(sessions: Sessions): RouterShim {
     '/',
     ownTurn(async (req, res) => {
       const { id, email } = await confirmedAccount(req);
-      if (req.body.confirmEmail !== email) refuse(400, "The typed email is not this account's.");
+      if (req.body.confirmEmail !== email) refuse(400, 'This is not the email of this account.');
       await req.transaction((work) => closeAccount(work, id));
       await sessions.unbindOthers(id, req.session, 'accountDeleted');
       req.session.clear();

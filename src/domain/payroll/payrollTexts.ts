@@ -38,7 +38,7 @@ export interface PaidDays {
 
 /** "This period ends on Dec 31. …", for a period that is marked as paid but may still grow. */
 export const openPeriodText = (lastDay: string): string =>
-  `This period ${lastDay < todayLocalDate() ? 'ended' : 'ends'} on ${shortDayLabel(lastDay)}. If the payslip shows more than was paid, pay the difference separately.`;
+  `This period ${lastDay < todayLocalDate() ? 'ended' : 'ends'} on ${shortDayLabel(lastDay)}. If the payslip then shows more than was paid, pay the difference separately.`;
 
 /** A warning for changes to a day that is already paid. `missed` says what to do if the pay is already kept. */
 export function paidDayText({ until, openUntil }: PaidDays, missed: string): string {

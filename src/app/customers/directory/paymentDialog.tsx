@@ -79,7 +79,9 @@ export function PaymentDialog({
       note={`From ${name} — Outstanding: ${formatMoney(owed)}`}
       act="Record Payment"
       size="large"
-      obstacle={cashierId && password ? undefined : 'Choose who accepts the payment, and type their password.'}
+      obstacle={
+        cashierId && password ? undefined : 'Choose the cashier who accepts the payment, and enter their password.'
+      }
       byEnter
       result={
         <>

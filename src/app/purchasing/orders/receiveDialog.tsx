@@ -158,7 +158,7 @@ function DeliveryForm({
         {(order.discountAmount > 0 || order.extraCharges.length > 0) &&
           ' Unit Cost is the price on the bill, before extra charges.'}
         {!!order.receivedItems?.length &&
-          ` To fix an earlier mistake, enter the same quantity with a minus (-) and save. Then press Receive again and enter the correct quantity, Unit Cost and New Price.${may('manageCatalog') ? ' After that, check the cost of the product in Inventory.' : ''}`}
+          ` To correct an earlier delivery, first enter its quantity with a minus, such as -8, and press Save Receive. Then press Receive again and enter the correct quantity, Unit Cost and New Price.${may('manageCatalog') ? ' After that, check the cost of the product in Inventory.' : ''}`}
       </p>
       <fieldset disabled={mayBeStored} className="-mx-5 phone:-mx-4">
         <PlainTable className="phone:block">

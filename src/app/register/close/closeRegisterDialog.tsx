@@ -245,7 +245,9 @@ function CloseForm({ shift, isKnown, isFresh, failure, readAgain, onClose, onClo
         </div>
         <CashOutcome actualCash={count.actualCash} variance={isKnown ? count.variance : undefined} />
         {isFresh && lacksZReading(shift, tally, settings) && (
-          <Notice className="mt-4">No Z-reading yet. It can't be taken after closing.</Notice>
+          <Notice className="mt-4">
+            This shift has no up-to-date Z-Report. If you need one, press Z-Report before you close.
+          </Notice>
         )}
         {isKnown && tally.showsEwallet && (
           <EwalletConfirmation

@@ -113,7 +113,7 @@ export function TakeoverCount({
         <>
           {count.lacksReading && !count.isLoginOff && (
             <Notice className="mt-4">
-              {`No Z-reading yet. It can't be taken after closing. To take one, ${userName} must sign in here and open Close Register.`}
+              {`This shift has no up-to-date Z-Report. If you need one, ${userName} must first sign in here and press Z-Report in Close Register.`}
             </Notice>
           )}
           <Section title="Session reconciliation">

@@ -150,7 +150,7 @@ function PayInOut({
           <div>
             <Field
               label={`Amount (${currencySymbol()})`}
-              beside={side === 'cash' && direction === 'add' && 'The money comes out of the store fund.'}
+              beside={side === 'cash' && direction === 'add' && 'This comes out of the Store Fund.'}
             >
               <MoneyField ref={amountField} large autoFocus value={amount} onChange={setAmount} />
             </Field>

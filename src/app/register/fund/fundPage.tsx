@@ -81,7 +81,7 @@ export default function FundPage() {
                 {[
                   countOf(newestFirst.length, 'entry', 'entries'),
                   days.from === days.to ? days.from : `${days.from} – ${days.to}`,
-                  ...(newestFirst.length > 0 ? ['Balance: sum of these entries'] : []),
+                  ...(newestFirst.length > 0 ? ['Balance: these entries only'] : []),
                 ].join(' · ')}
               </Facts>
             </p>

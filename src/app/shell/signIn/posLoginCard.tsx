@@ -43,7 +43,7 @@ export function PosLoginCard({
           <CopyField label="Username" value={login.username} />
           <CopyField label="Password" value={login.password} />
         </div>
-        <p className="mb-5 font-medium">It is shown only once. Copy it now.</p>
+        <p className="mb-5 font-medium">This password is shown only once. Write it down now.</p>
         <Button kind="main" size="large" className="w-full" onClick={onContinue}>
           Got it — Continue
         </Button>
