@@ -17,7 +17,7 @@ export interface ButtonProps extends ComponentProps<'button'> {
   /** Use one `main` button in a view, for what the person came to do. */
   kind?: 'main' | 'plain' | 'quiet' | 'soft' | 'danger' | 'dangerQuiet' | 'choice' | 'link';
   size?: keyof typeof sizes;
-  /** The key that does the same, shown on the button. */
+  /** The keyboard shortcut, shown on the button. */
   hint?: string;
   /** The text while the action runs ("Saving…"). The button can't be pressed during that time. */
   busy?: string | false;
@@ -53,7 +53,7 @@ export function Button({
       className={cx(shape, disabled && 'cursor-not-allowed', className)}
       onClick={(event) => {
         if (!busy && !disabled && !tellObstacle) return onClick?.(event);
-        // Keeps a submit button from sending its form.
+        // Keep a submit button from sending its form.
         event.preventDefault();
         if (!busy && !disabled) tellObstacle?.();
       }}

@@ -38,7 +38,7 @@ export function Chart({ form, ...rest }: ChartProps & { form: ChartKind }) {
 }
 export type ChartKind = 'bars' | 'lines';
 
-/** Stacked bars. Up to twelve show their sums above them, which are hidden where the tooltip is. */
+/** Stacked bars. If there are up to twelve, each has its sum above it, except near the tooltip. */
 function BarsChart({ series, labels, write = formatMoney, ...rest }: ChartProps) {
   const sums = labels.map((_, at) => series.reduce((sum, { amounts }) => sum + (amounts[at] ?? 0), 0));
   return (
@@ -51,7 +51,7 @@ function BarsChart({ series, labels, write = formatMoney, ...rest }: ChartProps)
         labels.map((_, at) => {
           let under = 0;
           return (
-            // biome-ignore lint/suspicious/noArrayIndexKey: an hour can be there twice, and the bars never move
+            // biome-ignore lint/suspicious/noArrayIndexKey: labels can repeat, and never move
             <g key={at} className={cx(at === pointed && 'opacity-75')}>
               {series.map(({ name, tone, amounts }) => {
                 const foot = y(under);
@@ -80,7 +80,7 @@ function BarsChart({ series, labels, write = formatMoney, ...rest }: ChartProps)
                 sum > 0 &&
                 (pointed === undefined || Math.abs(at - pointed) > 1) && (
                   <span
-                    // biome-ignore lint/suspicious/noArrayIndexKey: as above
+                    // biome-ignore lint/suspicious/noArrayIndexKey: labels can repeat, and never move
                     key={at}
                     className={cx(look.chartAmount, labels.length > 7 && 'phone:hidden')}
                     style={{ left: `${column * (at + 0.5)}%`, top: y(sum) }}
@@ -107,7 +107,7 @@ function BarsChart({ series, labels, write = formatMoney, ...rest }: ChartProps)
   );
 }
 
-/** Lines. Each has its name at its highest point, hidden while the tooltip shows the names. */
+/** A line for each series, with its name at its highest point. The names are hidden while the tooltip shows them. */
 function LinesChart({ series, labels, write = formatMoney, ...rest }: ChartProps) {
   const isTold = (at: number | undefined): at is number =>
     at !== undefined && series.some(({ amounts }) => (amounts[at] ?? 0) > 0);
@@ -145,7 +145,7 @@ function LinesChart({ series, labels, write = formatMoney, ...rest }: ChartProps
           {series.toReversed().map(({ name, tone, amounts }) =>
             amounts.map((amount, at) => (
               <circle
-                // biome-ignore lint/suspicious/noArrayIndexKey: as above
+                // biome-ignore lint/suspicious/noArrayIndexKey: labels can repeat, and never move
                 key={name + at}
                 cx={`${column * (at + 0.5)}%`}
                 cy={y(amount)}
@@ -274,7 +274,7 @@ function Plot({
       ))}
       {axis.map((label, at) => (
         <span
-          // biome-ignore lint/suspicious/noArrayIndexKey: as above
+          // biome-ignore lint/suspicious/noArrayIndexKey: labels can repeat, and never move
           key={at}
           aria-hidden="true"
           className={cx(look.chartLabel, named(at))}
@@ -286,7 +286,7 @@ function Plot({
       <div aria-hidden="true">{children(drawn)}</div>
       {labels.map((label, at) => (
         <button
-          // biome-ignore lint/suspicious/noArrayIndexKey: as above
+          // biome-ignore lint/suspicious/noArrayIndexKey: labels can repeat, and never move
           key={at}
           type="button"
           aria-label={`${label}: ${tell(at)}`}
@@ -321,7 +321,7 @@ function naming(count: number) {
 const over = (at: number, width: number) => `clamp(${width / 2}px, ${at}%, calc(100% - ${width / 2}px))`;
 const widthOf = (text: string, letter = 8) => text.length * letter + 20;
 
-/** The sum above a bar: whole pesos, and on the phone the short form of the axis. */
+/** The sum above a bar: in whole pesos, on the phone shortened like the amounts of the axis. */
 function Sum({ of }: { of: number }) {
   return (
     <>

@@ -8,15 +8,15 @@ export type Part<Value extends string> = Value | FullPart<Value>;
 interface FullPart<Value extends string> {
   value: Value;
   label: ReactNode;
-  /** The key that does the same, shown beside the label. */
+  /** The keyboard shortcut, shown beside the label. */
   hint?: string;
   title?: string;
   className?: string;
 }
 
 /**
- * A row of choices of which one is on. With `period` the chosen one is filled, because all figures of the page depend
- * on it.
+ * A row of buttons of which one is chosen. With `period` the chosen one is filled with colour, because all figures of
+ * the page depend on it.
  */
 export function Segments<Value extends string>({
   options,

@@ -22,7 +22,10 @@ export function CopyButton({ text, what }: { text: string; what: string }) {
   );
 }
 
-/** Copies a text. Without HTTPS browsers offer no clipboard, so it then fills in the data of a copy command. */
+/**
+ * Copies a text to the clipboard. Browsers offer `navigator.clipboard` only over HTTPS. Without it, the text is set in
+ * the event of a copy command.
+ */
 async function copyText(text: string): Promise<boolean> {
   try {
     await navigator.clipboard.writeText(text);

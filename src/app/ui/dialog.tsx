@@ -29,7 +29,10 @@ export interface DialogProps {
   onClose?: () => void;
   /** Called for Enter, unless the focus is on a button or in a text area. */
   onEnter?: () => void;
-  /** The reason why Enter can't do this now. Pass the same `obstacle` to the main button. */
+  /**
+   * The reason why `onEnter` can't be called now. Enter then shows this reason. Pass the same `obstacle` to the main
+   * button.
+   */
   obstacle?: Obstacle;
   /** Escape does not close the dialog. */
   noEscape?: boolean;
@@ -68,7 +71,7 @@ export function Dialog({
   useIgnoreSecondClick();
 
   function onKeyDown(event: KeyboardEvent<HTMLElement>) {
-    // Ignore keys of a dialog that was opened from this one: React passes them on to this one, too.
+    // Ignore keys pressed in a dialog that was opened from this one, because React passes them on to both.
     if (event.defaultPrevented || !(event.target instanceof Element && event.currentTarget.contains(event.target))) {
       return;
     }
@@ -96,7 +99,8 @@ export function Dialog({
             }}
             onEscapeKeyDown={(event) => (noEscape || takesEscape(event.target)) && event.preventDefault()}
             onOpenAutoFocus={(event) => {
-              // A button's own `autoFocus` doesn't work over another dialog, because that takes the focus back.
+              // A button's own `autoFocus` doesn't work over another dialog, because the dialog below takes the focus
+              // back.
               const button = body.current?.parentElement?.querySelector<HTMLElement>('[data-first]');
               const isRead = isPhoneLayout() && body.current?.querySelector('[data-waits]');
               const first = isRead ? content.current : (body.current?.querySelector<HTMLElement>(fields) ?? button);
@@ -203,8 +207,8 @@ function takesEscape(target: EventTarget | null): boolean {
 const fields = 'input:not(:disabled, [hidden]), select:not(:disabled), textarea:not(:disabled)';
 
 /**
- * The element that had the focus before the dialog. For a command of a menu, which has closed, it is the button of the
- * menu.
+ * The element that had the focus before the dialog opened. If an item of a menu opened the dialog, it is the button of
+ * the menu, because the menu has closed.
  */
 function focused(): HTMLElement | null {
   const element = document.activeElement;

@@ -61,7 +61,10 @@ export function Figures({
   page?: boolean;
   /** Shows placeholders of the same size. */
   loading?: boolean;
-  /** The name of a row that is wider than its place: the arrow keys scroll it once it has the focus. */
+  /**
+   * For a row that may be too wide: its name for screen readers. The row can then have the focus, and the arrow keys
+   * scroll it.
+   */
   scrolls?: string | false;
   className?: string;
 }) {

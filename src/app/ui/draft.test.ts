@@ -18,13 +18,13 @@ const sent = ({ price, barcodes, ...rest }: Fields) => ({
 
 test.each<[string, Partial<Fields>, Partial<Fields>, object]>([
   ['nothing typed: nothing is sent', {}, { price: '60' }, {}],
-  ['typed and put back again', { name: 'Rice', price: '50.0' }, { name: 'Rice 1kg' }, {}],
+  ['a value typed and put back again', { name: 'Rice', price: '50.0' }, { name: 'Rice 1kg' }, {}],
   ['two fields', { name: 'Red rice' }, { price: '60' }, { name: 'Red rice' }],
   ['one field: the later save wins', { price: '55' }, { price: '60' }, { price: 55 }],
   ['an emptied field', { name: '' }, {}, { name: '' }],
   ['each adds and removes a line', { barcodes: 'A\nC' }, { barcodes: 'A\nB\nD' }, { barcodes: ['A', 'C', 'D'] }],
   [
-    'entries of a list: one changed here, one added there',
+    'entries of a list: one changed here, one added by the other person',
     { shelves: [{ branchId: 1, reorder: 7 }] },
     {
       shelves: [
@@ -40,7 +40,7 @@ test.each<[string, Partial<Fields>, Partial<Fields>, object]>([
     },
   ],
   [
-    'an entry that is gone there comes back only if it was changed here',
+    'an entry that the other person deleted comes back only if it was changed here',
     {
       shelves: [
         { branchId: 1, reorder: 5 },
@@ -56,7 +56,7 @@ test.each<[string, Partial<Fields>, Partial<Fields>, object]>([
     { limits: { low: 1, high: 8 } },
     { limits: { low: 2, high: 8 } },
   ],
-])('two people at one record, %s', (_, mine, theirs, changes) => {
+])('two people edit one record: %s', (_, mine, theirs, changes) => {
   const typed = addTyped(opened, {}, mine);
   const latest = { ...opened, ...theirs };
   expect(changesToSend(latest, typed, sent)).toEqual(changes);
@@ -65,7 +65,7 @@ test.each<[string, Partial<Fields>, Partial<Fields>, object]>([
 test('a form shows what others have saved, and never changes what somebody is typing', () => {
   let typed = addTyped(opened, {}, { price: '55', barcodes: 'A\nB\nC' });
   const latest = { ...opened, name: 'Red rice', price: '60', barcodes: 'A\nB\nD' };
-  // Somebody types 500: on the way the field has 50 again, its first value.
+  // Somebody types 500. After two keys the field has 50, the value with which the form was opened.
   for (const change of [{ price: '50' }, { barcodes: 'A\nB\nC2' }]) typed = addTyped(latest, typed, change);
   expect(withTyped(latest, typed)).toEqual({ ...latest, price: '50', barcodes: 'A\nB\nC2' });
   expect(changesToSend(latest, typed, sent)).toEqual({ price: 50, barcodes: ['A', 'B', 'C2', 'D'] });

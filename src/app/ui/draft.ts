@@ -10,12 +10,15 @@ export interface Draft<Values extends object> {
   /** The labels of the changed fields. */
   changed: string[];
   /**
-   * The changed fields to send, for a route that keeps absent fields. Changes that somebody else has saved stay as they
-   * are. `sent` converts the values to the fields of the request. Lists are sent whole: if there is one, read the
-   * record again just before and pass it as `latest`, so that entries added by others are kept.
+   * Returns only the changed fields, for a route that leaves absent fields unchanged. `sent` converts the values of the
+   * form to the fields of the request. Lists are sent whole: if the form has one, read the record again just before and
+   * pass it as `latest`, so that entries added by others are kept.
    */
   changesOf<Sent extends object>(sent: (values: Values) => Sent, latest?: Values): Partial<Sent>;
-  /** All fields, with the changes on top of a record that was just read. For a route that clears absent fields. */
+  /**
+   * Returns all fields, for a route that clears absent ones: the record that was just read, with the typed changes on
+   * top.
+   */
   over(latest: Values): Values;
   /** Discards all changes. With `sent` it keeps what was typed after these values were sent. */
   forget(sent?: Partial<Values>): void;
@@ -55,15 +58,15 @@ export function useDraft<Values extends object>(
 }
 
 /**
- * The current state of an opened record, from the list that the screen keeps up to date. If the
- * list lacks it, the record as opened.
+ * Returns the current state of an opened record, from the list that the screen keeps up to date. If the list lacks the
+ * record, it returns `opened`.
  */
 export function latestOf<Row extends { id: number }>(opened: Row, list: readonly Row[] | undefined): Row;
 export function latestOf<Row extends { id: number }>(
   opened: Row | undefined,
   list: readonly Row[] | undefined,
 ): Row | undefined;
-/** The current state of an opened row without an id. `keyOf` tells which rows are the same. */
+/** Returns the current state of an opened row that has no id. `keyOf` returns what identifies a row. */
 export function latestOf<Row>(opened: Row, list: readonly Row[] | undefined, keyOf: (row: Row) => string): Row;
 export function latestOf<Row extends { id?: number }>(
   opened: Row | undefined,
@@ -74,8 +77,9 @@ export function latestOf<Row extends { id?: number }>(
 }
 
 /**
- * The typed value of each field, and the saved value `before` it. A text does not change while somebody edits it, so
- * `before` is from the first change. A list shows entries of others at once, so `before` is from the last change.
+ * The changed fields of a form: `now` is the typed value, `before` the saved value that it replaces. If somebody else
+ * saves another text meanwhile, the field keeps showing the typed one, so `before` is from the first change. A list
+ * shows entries added by others at once, so `before` is from the last change.
  */
 export type Typed<Values extends object> = { [Key in keyof Values]?: { before: Values[Key]; now: Values[Key] } };
 

@@ -6,9 +6,9 @@ export function preloadEmojiFont() {
 }
 
 /**
- * Adds our emoji font for texts outside of `Text`, such as select boxes and typed names, if the device has no emoji
- * font (a new Debian has none). Other devices use their own coloured emoji there. The font is not simply the last one
- * in the CSS, because many phones have no name for their own, so ours would be used first.
+ * Adds our emoji font for texts outside of `Text`, such as select boxes and typed names, but only if the device has no
+ * emoji font (a new Debian has none). Other devices use their own coloured emoji there. CSS alone can't do this: the
+ * emoji fonts of many phones have no name that could be listed before ours.
  */
 export function addMissingEmojiFont() {
   const pen = document.createElement('canvas').getContext('2d');

@@ -3,7 +3,7 @@ import { apiErrorMessage, refusalMessage } from './errors.ts';
 
 const answer = (status: number, data?: unknown) => Object.assign(new Error(`HTTP ${status}`), { status, data });
 
-test('a failed load names its cause', () => {
+test('the message for data that could not be loaded names the cause', () => {
   expect(apiErrorMessage(answer(401))).toContain('session may have expired');
   expect(apiErrorMessage(answer(503))).toContain('server had a problem');
   expect(apiErrorMessage(answer(404))).toBe('HTTP 404');
@@ -12,7 +12,7 @@ test('a failed load names its cause', () => {
   }
 });
 
-test('a refusal is told in the words of the server', () => {
+test('a refused action shows the message of the server', () => {
   expect(refusalMessage(answer(409, { error: 'Already closed.' }))).toBe('Already closed.');
   const gone = (method: string, error: string) => refusalMessage({ ...answer(404, { error }), method });
   expect(gone('PUT', 'Customer not found')).toContain('Customer has already been deleted');

@@ -8,7 +8,7 @@ export function apiErrorMessage(error: unknown): string {
   return messageOf(error) || "Couldn't load this — check your connection and try again.";
 }
 
-/** The reason why an action was refused: the server's message, else that of the error. */
+/** The reason why an action was refused: the message of the server if there is one, otherwise that of the error. */
 export function refusalMessage(error: unknown, otherwise = 'That did not work. Try again in a moment.'): string {
   const told = memberOf(memberOf(error, 'data'), 'error');
   if (typeof told === 'string' && told) return deletedMeanwhile(error, told) ?? told;
@@ -16,7 +16,8 @@ export function refusalMessage(error: unknown, otherwise = 'That did not work. T
 }
 
 /**
- * The message for an action on a record that somebody has deleted. Undefined for other errors, and for a mere search.
+ * The message for an action on a record that somebody has deleted. Undefined for other errors, and for a GET, which may
+ * look for something that never existed.
  */
 function deletedMeanwhile(error: unknown, told: string): string | undefined {
   if (memberOf(error, 'status') !== 404 || memberOf(error, 'method') === 'GET') return;

@@ -16,7 +16,10 @@ import { ErrorLine, Text } from './text.tsx';
 import { useTypedChoice } from './typedChoice.ts';
 import { useReplaceOnTyping } from './typedOver.ts';
 
-/** Label above, the field, hint and error below. The field inside takes its id and its invalid state from here. */
+/**
+ * A field with its label above, and the hint and the error below. The control inside gets its id and its invalid state
+ * from here.
+ */
 export function Field({
   label,
   beside,
@@ -88,8 +91,9 @@ export function FormPart({ title, children }: { title?: string; children: ReactN
 const Labelled = createContext<Pick<ComponentProps<'input'>, 'id' | 'aria-invalid' | 'aria-describedby'>>({});
 
 /**
- * Ties a button in a `Field` to its label and error. A screen reader reads the label and the chosen value, which stands
- * in the element with the id `valueId`. With the label alone, the value would not be read.
+ * Returns the attributes that connect a button in a `Field` with its label and error. A screen reader reads the label
+ * and the chosen value, which is in the element with the id `valueId`. With the label alone, the value would not be
+ * read.
  */
 export function useLabelledButton(valueId: string): ComponentProps<'button'> {
   const { id, 'aria-invalid': isInvalid, 'aria-describedby': below } = useContext(Labelled);
@@ -171,7 +175,10 @@ export function MoneyField({
   );
 }
 
-/** A field whose value is a number: an empty field is 0, or `empty`. With `money` it looks like a `MoneyField`. */
+/**
+ * A field whose value is a number. If it is empty, its value is `empty`, by default 0. With `money` it looks like a
+ * `MoneyField`.
+ */
 export function NumericInput({
   value,
   onChange,
@@ -184,7 +191,10 @@ export function NumericInput({
   NumberRules & {
     money?: boolean;
     empty?: number;
-    /** A smaller number is treated as an empty field, but can be typed: on the way from 10 to 20 there is a 0. */
+    /**
+     * A smaller number means the same as an empty field. It can still be typed, because the field has a 0 for a moment
+     * when somebody turns 10 into 20.
+     */
     least?: number;
     /** Starts without text if the value is `empty`, so that the placeholder can be read. */
     blank?: boolean;
@@ -208,9 +218,8 @@ export function NumericInput({
 }
 
 /**
- * A date that people type. Its owner receives the day when they pause, press Enter or leave the field. The field takes
- * over the owner's `value` only when that changes: a redraw would delete half-typed digits. Screens use
- * `MobileDatePicker`.
+ * A date that people type. `onChange` receives the day when they pause, press Enter or leave the field. The field takes
+ * over `value` only when that changes, because a redraw would delete half-typed digits. Screens use `MobileDatePicker`.
  */
 export function DateInput({ value, className, onChange, ...rest }: Omit<Control<'input'>, 'type'>) {
   const field = useRef<HTMLInputElement>(null);
@@ -224,7 +233,7 @@ export function DateInput({ value, className, onChange, ...rest }: Omit<Control<
     const date = field.current;
     if (!date) return;
     if (isDone) completeYear(date);
-    // A year that is still being typed begins with a zero: 0020 becomes 2026.
+    // Wait while the year begins with a zero. Somebody who types 2026 passes 0002, 0020 and 0202.
     else if (date.validity.badInput || date.value.startsWith('0')) return;
     if (date.value !== value) onChange?.(date.value);
   }
@@ -251,8 +260,8 @@ function completeYear(date: HTMLInputElement) {
 }
 
 /**
- * Refuses a half-typed date. The page reads it as an empty field, and would save no date. Native forms refuse it
- * automatically.
+ * Throws an error if a date is only half typed, because its field counts as empty and the form would be saved without
+ * the date. Native forms check this automatically.
  */
 export function refuseHalfTypedDates(box: HTMLElement | null) {
   const dates = box?.querySelectorAll<HTMLInputElement>('input[type="date"]') ?? [];
@@ -317,7 +326,7 @@ export function Select<Value extends string>({
           {label}
         </option>
       ));
-  // The option that was chosen by typing, until the owner receives it.
+  // The option that was chosen by typing, until `onChange` is called with it.
   const [typed, setTyped] = useState<Value>();
   const { typing, watching } = useTypedChoice(() => {
     setTyped(undefined);

@@ -6,19 +6,20 @@ export function controlsOf(row: Element): HTMLElement[] {
 }
 
 /**
- * An element that has the focus, or will get it back. If the element is removed, its successor takes its place here.
+ * An element that has the focus, or gets it back when a dialog closes. If it is removed from the page, `element`
+ * becomes its successor, such as the next row.
  */
 interface Hold {
   element?: HTMLElement;
 }
 
 const current: Hold = {};
-/** The focused element was disabled. It gets the focus back when it is enabled again. */
+/** Whether the focused element was disabled. It gets the focus back when it is enabled again. */
 let isLost = false;
 const holds = new Set([current]);
 /**
- * Controls that open a dialog before they act. If their row is deleted, the same control of the next row may get the
- * focus.
+ * Controls that have opened a dialog, such as a Delete button that asks first. If their row is deleted, the same
+ * control of the next row gets the focus, because pressing it by mistake only opens a dialog.
  */
 const asking = new WeakSet<Element>();
 
@@ -55,8 +56,8 @@ export function keepFocus() {
       const held = hold.element;
       if (held && !held.isConnected) {
         passOn(hold, changes);
-        // This dialog replaced another one, as a form replaces its loading view. Return the focus to what opened the
-        // first.
+        // This dialog had replaced another one, as a form replaces its loading view. Return the focus to the element
+        // that opened the first dialog.
         if (held.closest('.modal-overlay')) hold.element ??= below?.element;
       }
       if (hold !== current) below = hold;

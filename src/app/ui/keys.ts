@@ -25,8 +25,8 @@ export function useModalShortcuts(open: boolean, { onEscape, onEnter }: { onEsca
 }
 
 /**
- * Whether a key is an Enter that means "yes", and not one that is held down, ends a scan or the composition of a
- * character, starts a new line, or presses a button.
+ * Whether a key press is an Enter that confirms something. It is not if the key is held down, ends a scan, completes a
+ * composed character, starts a new line, or presses a button.
  */
 export function isConfirming(event: KeyboardEvent): boolean {
   const { key, repeat, isComposing, target } = event;
@@ -44,21 +44,24 @@ export const partKeyHandler =
   ({ onEnter, onEscape }: { onEnter: false | (() => unknown); onEscape?: () => void }) =>
   (event: React.KeyboardEvent) => {
     const isFree = !event.defaultPrevented && isConfirming(event.nativeEvent);
-    // The dialog prevents the default of an Escape also when it leaves the key to this part.
+    // Don't check `defaultPrevented` for Escape: the dialog sets it even if it leaves the key to this part.
     const act = event.key === 'Escape' ? onEscape : isFree && onEnter;
     if (!act) return;
     event.preventDefault();
     act();
   };
 
-/** Typing anywhere on the screen goes to its search field, and replaces the last search. */
+/**
+ * Moves the focus to the search field when somebody starts typing anywhere on the screen. The typed text replaces the
+ * last search.
+ */
 export function useGlobalSearch(field: RefObject<HTMLInputElement | null>, off = false) {
   useKeys(!off, (event) => {
     const { key, target, metaKey, ctrlKey, altKey } = event;
     if (key.length > 1 || metaKey || ctrlKey || altKey) return;
     if (target && isOneOf(target, 'input, textarea, select')) return;
-    // Only a space presses a button. Other keys must start a search, because a closed dialog returns the focus to its
-    // button.
+    // A space presses the focused button. All other keys start a search even there, because a button has the focus
+    // after the dialog that it opened is closed.
     if (target && key === ' ' && isOneOf(target, 'button')) return;
     if (isDialogOpen()) return;
     field.current?.focus();
@@ -66,7 +69,7 @@ export function useGlobalSearch(field: RefObject<HTMLInputElement | null>, off =
   });
 }
 
-/** A dialog lies over the page: keys and scans are not for what is below it. */
+/** Whether a dialog is open. The page below it must then ignore keys and scans. */
 export const isDialogOpen = (): boolean => document.querySelector('.modal-overlay') !== null;
 
 function isOneOf(target: EventTarget, selector: string): boolean {

@@ -18,7 +18,7 @@ export function LeaveWarning({ when }: { when: boolean }) {
   useEffect(() => {
     if (!when) return;
     const here = location.href;
-    // The browser then shows its own question.
+    // When the page is closed or reloaded, `preventDefault` makes the browser ask.
     const onUnload = (event: BeforeUnloadEvent) => leaving.current || event.preventDefault();
     const onClick = (event: MouseEvent) => {
       const link = event.target instanceof Element && event.target.closest<HTMLAnchorElement>('a[href]');

@@ -254,7 +254,7 @@ interface IndexGroup {
   cards: string[];
 }
 
-/** The distance from the top of the page at which a card counts as being read. */
+/** The index marks the last card that begins above this line, measured from the top of the page. */
 const READ_FROM_PX = 100;
 
 const anchorOf = (name: string) => name.toLowerCase().replace(/\W+/g, '-');

@@ -9,13 +9,14 @@ export function usePages<Row>(rows: readonly Row[], size: number, resetKey: unkn
 }
 
 /**
- * The chosen page of a list that the server divides into pages. When the number of rows is known, `pageOf` tells which
- * page was sent.
+ * The chosen page of a list that the server divides into pages. If the list has fewer pages by now, the server sends
+ * its last one. Once the number of rows is known, `pageOf` returns the number of the page that was sent.
  */
 export function useChosenPage(resetKey: unknown): [page: number, onPage: (page: number) => void] {
   const list = JSON.stringify(resetKey);
   const [chosen, setChosen] = useState({ list, page: 1 });
-  // A list that was shown before starts with its first page again, too.
+  // Forget the page that was chosen in the old list, so that the old list also starts with its first page when it is
+  // shown again.
   if (chosen.list !== list) setChosen({ list, page: 1 });
   return [chosen.list === list ? chosen.page : 1, (page) => setChosen({ list, page })];
 }

@@ -102,7 +102,8 @@ export function Picker<Item>({
         items={items}
         choice={choice}
         open={open}
-        // An open field is empty for the next word or scan. The chosen name is its placeholder.
+        // While the list is open, the field is empty for the next word or scan, and shows the chosen name as its
+        // placeholder.
         typed={typed ?? (open ? '' : name)}
         placeholder={name && open ? name : placeholder}
         searched={typed ?? ''}
@@ -292,7 +293,7 @@ function PickList<Item>({
     found.length === 0 &&
     text.trim() &&
     addNew?.(text.trim(), (item) => {
-      // The form closes and would take the focus with it.
+      // Move the focus first, because the form closes and the focus would be lost with it.
       field.current?.focus();
       onTake(item, false);
     });
@@ -332,7 +333,7 @@ function PickList<Item>({
       if (event.key === 'Enter') event.preventDefault();
       const now = searched === text ? found : findChoices(index, searched);
       const [scanned] = index.withCode(searched);
-      // Do not search for an unknown scan: it may be a part of another barcode.
+      // An unknown barcode must not choose the first entry found, because it may be a part of another barcode.
       const isUnknown = !scanned && isEndOfBarcodeScan(event.nativeEvent, searched);
       const taken = scanned ?? now[searched === text ? at : searched ? 0 : -1];
       if (isUnknown) {

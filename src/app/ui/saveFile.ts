@@ -16,7 +16,7 @@ export async function saveFile(name: string, content: string | Blob): Promise<vo
   setTimeout(() => URL.revokeObjectURL(link.href), 60_000);
 }
 
-/** Opens the share menu. True also if the person then cancels it. */
+/** Opens the share menu of the system. Returns true even if the person closes it without sharing. */
 async function share(file: File): Promise<boolean> {
   if (!navigator.canShare?.({ files: [file] })) return false;
   try {

@@ -16,7 +16,8 @@ test.each([
   // A scan must not become the reason of a void.
   ['4800012345678', 'lines', {}, 'stray'],
   ['spoilage', 'lines', {}, 'typed'],
-  // The shop knows its barcodes, however short they are; but people type such numbers, too.
+  // A short number is a scan if the shop has such a barcode. A text field keeps it, because people type such numbers,
+  // too.
   ['123', 'other', known, 'stray'],
   ['123', 'lines', known, 'stray'],
   ['123', 'text', known, 'text'],
@@ -37,6 +38,6 @@ test.each([
   ['6000028', 'text', { isAmidTyping: true }, 'text'],
   // A badge clocks in, wherever the cursor stands.
   ['STAFF-A4F2K9', 'password', { isWanted: true }, 'stray'],
-] as const)('%s in a field for %s, %o, is %s', (code, kind, is, place) => {
+] as const)('the text %s in a field of kind "%s" (%o) is treated as "%s"', (code, kind, is, place) => {
   expect(placeOfScan(code, kind, is)).toBe(place);
 });

@@ -2,7 +2,7 @@ import { useEffect } from 'react';
 import { isLikeBarcode } from '../../domain/catalog/barcodes.ts';
 import { playRefusal } from './refusalSound.ts';
 import { toast } from './toast.tsx';
-import { type FormControl, isFormControl, notifyOwner, setValueSilently } from './typing.ts';
+import { dispatchInputEvents, type FormControl, isFormControl, setValueSilently } from './typing.ts';
 
 /*
  * A scanner types its code into the field that has the cursor, and ends with Enter or Tab. On every screen a scan leaves
@@ -61,27 +61,28 @@ const MOST_BETWEEN_KEYS_MS = 100;
  */
 export const MIN_PAUSE_BEFORE_SCAN_MS = 500;
 /**
- * The shortest average time between keys that a person types. Faster ones come from a scanner, even in the middle of
- * typing, because it may stand on the counter.
+ * The shortest average time between keys that a person types. Faster keys come from a scanner, even in the middle of
+ * typing, because a scanner on the counter needs no hand.
  */
 const LEAST_BY_HAND_MS = 20;
 
 /** Detects scans on every screen. Call it once, before anything else listens to keys. */
 export function watchScans() {
+  /** The last typed characters, which may be a scan. */
   let typed = '';
-  /** Only characters were pressed since `typed` began, so the next one may belong to it. */
+  /** Whether only characters were pressed since `typed` began, so that the next one may belong to it. */
   let goesOn = false;
-  /** Two keys were down at once, which hardly any scanner does. */
+  /** Whether two keys were down at once, which hardly any scanner does. */
   let isByHand = false;
-  /** `typed` began so soon after other keys that it may be typed by hand. */
+  /** Whether `typed` began so soon after other keys that it may be typed by hand. */
   let isAmidTyping = false;
   let isDown = false;
-  /** The last key was the end of a scan. */
+  /** Whether the last key was the end of a scan. */
   let isAfterScan = false;
   /**
-   * When `typed` began, for its average speed. A delay by the radio link moves this time forward, so that a delayed
-   * scan is still fast. `MOST_BETWEEN_KEYS_MS` of each delay remain: without them, digits that a person types after a
-   * key for "00" would look like a scan.
+   * The time when `typed` began, to compute its average speed. If the radio link delays a key, this time moves forward,
+   * so that a delayed scan still counts as fast. Only the part of a pause over `MOST_BETWEEN_KEYS_MS` is left out.
+   * Otherwise digits that a person types after a key for "00" would look like a scan.
    */
   let firstKey = 0;
   let lastKey = 0;
@@ -107,8 +108,7 @@ export function watchScans() {
     const isSoon = pause < longestPause();
     if (isSoon && pause >= MOST_BETWEEN_KEYS_MS) firstKey += pause - MOST_BETWEEN_KEYS_MS;
     lastKey = timeStamp;
-    // Many scanners end with two keys. The first one was kept from the page, and the second one must not confirm
-    // anything.
+    // Many scanners end with two keys. Keep the second one from the page, too, so that it confirms nothing.
     if (isAfterScan && /^(Enter|Tab)$/.test(key) && pause < MOST_BETWEEN_KEYS_MS) return keepFromPage(event);
     isAfterScan = false;
     if (key.length === 1) {
@@ -164,7 +164,7 @@ interface EarlyKey extends Pick<Scan, 'before'> {
  * and delay all others.
  */
 function withEarly(scan: Scan, early?: EarlyKey): Scan {
-  // A zero in front doesn't change a barcode, and a typed 0 has a meaning of its own.
+  // Ignore an early 0: it would not change the barcode, and a person may have typed it for another purpose.
   if (!early || early.key === '0') return scan;
   const code = early.key + scan.code;
   if (!isLikeBarcode(code) || !taker?.wants(code)) return scan;
@@ -278,10 +278,10 @@ function pressEnter(target: EventTarget | null, replaced: string) {
   target?.dispatchEvent(enter);
 }
 
-/** Sets the text of a field, and notifies the field's owner if it has changed. */
+/** Sets the text of a field. React calls `onChange` only if the text has changed. */
 function write(field: FormControl, text: string) {
   const isNews = field.value !== text;
   // A half-typed date reads as empty, but its digits still have to be cleared.
   setValueSilently(field, text);
-  if (isNews) notifyOwner(field);
+  if (isNews) dispatchInputEvents(field);
 }

@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 
 export const DOUBLE_CLICK_MS = 500;
-/** How far apart two taps at the same place can be. */
+/** The longest distance between the two presses of a double click. */
 const SAME_PLACE_PX = 30;
 
 /** The last press of the mouse or a finger. */

@@ -6,8 +6,9 @@ import { cx, look } from './classes.ts';
 import { intoSight } from './motion.ts';
 
 /**
- * Tabs that switch the contents of a page. `children` are the contents of the chosen tab. A `head` stands above the
- * tabs. While the page scrolls, the phone then keeps the tabs in view, and a wide window the head and the tabs.
+ * Tabs that switch the contents of a page. `children` are the contents of the chosen tab. If there is a `head` above
+ * the tabs, phones and wide windows keep the tabs in view while the page scrolls. Wide windows keep the head in view,
+ * too.
  */
 export function Tabs<Value extends string>({
   tabs,

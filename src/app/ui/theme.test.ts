@@ -20,7 +20,7 @@ test.each([
   [{ 'orvek-theme': 'velocity' }, 'velocity'],
   [{ 'orvek-theme': '"gone"', 'orvek-dark': '1' }, 'dark'],
   [{}, 'light'],
-])('a device that keeps %j starts with %s', (stored, theme) => {
+])('a device that has stored %j starts with the theme "%s"', (stored, theme) => {
   keeping(stored);
   expect(readInitialTheme()).toBe(theme);
 });

@@ -9,9 +9,9 @@ let redraw = () => {};
 let toasts = 0;
 
 /**
- * Shows a short message and returns a function that removes it. Show failures where the person is looking, not here.
- * Use `atTop` if the message would otherwise cover the thing that it is about. A long message always stands at the top,
- * because it would cover the cart for too long.
+ * Shows a short message and returns a function that removes it. Don't use it for failures: show them where the person
+ * is looking. Use `atTop` if the message would otherwise cover the thing that it is about. A long message is always at
+ * the top, because it would cover the cart for too long.
  */
 export function toast(text: string, { atTop = false } = {}): () => void {
   clearTimeout(hiding);
@@ -32,7 +32,10 @@ export function announce(text: string) {
   speaking = setTimeout(() => say({ spoken: text }), PAUSE_MS);
 }
 
-/** The number of toasts so far. It tells whether an action has shown its own message. */
+/**
+ * The number of toasts so far. Compare it before and after an action to find out whether the action has shown a toast
+ * itself.
+ */
 export const toastCount = () => toasts;
 
 const PAUSE_MS = 400;

@@ -3,9 +3,9 @@ import { useLatest } from './latest.ts';
 import { MIN_PAUSE_BEFORE_SCAN_MS } from './scans.ts';
 
 /**
- * Calls `tell` when somebody who types into a date or a list pauses, and with `isDone` when they press Enter or leave
- * the field. The field's owner gets no value before, because a scanner may be typing: `watchScans` removes its text at
- * the end.
+ * Calls `tell` when somebody who types into a date field or a select box pauses, and `tell(true)` when they press Enter
+ * or leave the field. Single keys are not reported, because a scanner may be typing, and `watchScans` removes the text
+ * of a scan at its end.
  */
 export function useTypedChoice(tell: (isDone: boolean) => void) {
   const latest = useLatest(tell);
@@ -20,7 +20,7 @@ export function useTypedChoice(tell: (isDone: boolean) => void) {
   }
 
   const watching = {
-    // The capture phase comes first: a dialog that saves with Enter has the new value by then.
+    // Listen in the capture phase, so that a dialog that saves with Enter already has the new value.
     onKeyDownCapture({ key, currentTarget }: KeyboardEvent<HTMLElement>) {
       if (key.length === 1) {
         clearTimeout(typing.current);

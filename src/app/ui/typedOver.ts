@@ -6,8 +6,8 @@ const NO_INPUT = { isByHand: false, isAllThereIs: false };
 
 /**
  * For fields with a number or a time: the first typed key replaces the old value, however the field got the focus. The
- * number is aligned right, so a first click beside it means the whole field. Only the next click sets the cursor within
- * the number, and never before the first digit: 100 typed there would turn 275.00 into 100275.00.
+ * number is aligned right, so a first click beside it selects the whole value. Only the next click sets the cursor
+ * within the number, and never before the first digit: 100 typed there would turn 275.00 into 100275.00.
  *
  *     const { typed, ...marking } = useReplaceOnTyping(value);
  *     <input {...marking} value={value} onChange={({ target }) => onChange(typed(target.value))} />
@@ -66,7 +66,7 @@ export function useReplaceOnTyping(value: string) {
     },
     onMouseDownCapture({ button, currentTarget }: React.MouseEvent<HTMLInputElement>) {
       if (button !== 0) return;
-      // This may become a click, or the selection of a part.
+      // This press may become a click, or the start of selecting a part of the value.
       if (!field.current) begin(currentTarget);
       // Remove the selection: a mouse would drag it away, and a finger could not place the cursor.
       else if (isAllMarked(currentTarget)) currentTarget.setSelectionRange(0, 0);

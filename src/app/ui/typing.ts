@@ -9,7 +9,7 @@ export function isFormControl(target: EventTarget | null): target is FormControl
 /** Sets the value of a field as if a person had typed or chosen it. */
 export function setNativeInputValue(field: FormControl, value: string) {
   setValueSilently(field, value);
-  notifyOwner(field);
+  dispatchInputEvents(field);
 }
 
 /**
@@ -18,7 +18,7 @@ export function setNativeInputValue(field: FormControl, value: string) {
 export const setValueSilently = (field: FormControl, value: string) =>
   Reflect.set(Object.getPrototypeOf(field), 'value', value, field);
 
-export function notifyOwner(field: FormControl) {
+export function dispatchInputEvents(field: FormControl) {
   for (const type of ['input', 'change']) field.dispatchEvent(new Event(type, { bubbles: true }));
 }
 

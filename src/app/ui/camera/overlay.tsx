@@ -18,7 +18,7 @@ export function BarcodeScannerOverlay() {
   if (!scan) return null;
   const dark = 'bg-[#000]/35';
   return (
-    // This is a dialog because it may open over another one: that stays open, and Escape only ends the scan.
+    // Use a dialog, because the scan may start in another dialog. That one stays open, and Escape ends only the scan.
     <Radix.Root open onOpenChange={cancelActiveScan}>
       <Radix.Portal>
         <Radix.Content
