@@ -31,7 +31,7 @@ function port(write: () => Promise<void> = async () => {}) {
 const browserWith = (allowed: unknown[], requestPort = async () => allowed[0]) =>
   vi.stubGlobal('navigator', { serial: { getPorts: async () => allowed, requestPort } });
 
-test('one write opens the drawer, sale after sale', async () => {
+test('each call opens the drawer with a single write', async () => {
   const drawer = port();
   browserWith([drawer]);
   expect([await kickCashDrawer(), await kickCashDrawer()]).toEqual([{ result: 'ok' }, { result: 'ok' }]);

@@ -61,7 +61,7 @@ test('a report printed without the server says that data may be missing', () => 
   }
 });
 
-test('a shortage at 7:00 belongs to that day', () => {
+test('a shortage is listed on the day of the shop, not the day in UTC', () => {
   const short = {
     userName: 'Ana',
     date: '2028-02-28',

@@ -15,7 +15,7 @@ test.each([
   ['refused', async () => ({ success: false }), 1],
   ['no answer', async () => undefined, 1],
   ['broken', () => Promise.reject(new Error('no printer')), 1],
-])('onFailed is called if the desktop program does not print: %s', async (_, printContent, failures) => {
+])('onFailed is called only if the desktop program does not print: %s', async (_, printContent, failures) => {
   globalThis.orvekDesktop = { printContent };
   const onFailed = vi.fn();
   printHtml('<p>Receipt</p>', onFailed);

@@ -36,11 +36,16 @@ test('typed text is escaped', () => {
 const receivedItems = [{ productId: 1, orderMode: 'wholesale', receivedQty: 2, unitCost: 90 }];
 
 test.each([
-  ['what was ordered', {}, ['300', '700'], '1000'],
-  ['what has come, though more may follow', { receivedItems }, ['180', '0'], '180'],
-  ['what was ordered, where that was paid at its close', { status: 'received', receivedItems }, ['300', '700'], '1000'],
+  ['the ordered goods', {}, ['300', '700'], '1000'],
+  ['the received goods, even if more are expected', { receivedItems }, ['180', '0'], '180'],
   [
-    'both with what comes off and on top',
+    'the ordered goods, if it was closed with their total',
+    { status: 'received', receivedItems },
+    ['300', '700'],
+    '1000',
+  ],
+  [
+    'the received goods, the discount and the charges',
     {
       status: 'received',
       receivedItems,

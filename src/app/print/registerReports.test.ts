@@ -14,7 +14,7 @@ import { readPaper } from './testing.ts';
 
 const settings = { storeName: 'Mini <b>Mart', storeTin: '000-1', ewalletAccounts: day.accounts } as PosSettings;
 const tally = tallyRegister(day);
-// 1805.25, which is exactly the expected cash
+// These coins and notes are worth 1805.25, exactly the expected cash.
 const denomCounts = { b1000: '1', b500: '1', b200: '1', b100: '1', c5: '1', c025: '1' };
 const close: RegisterClose = {
   register: day.register,

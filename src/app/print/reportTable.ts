@@ -48,5 +48,5 @@ const printedAt = shopFormat('en-PH', {
   second: 'numeric',
 });
 
-/** Formats an end of the period: a day unchanged, an instant as date and time. */
+/** Formats the start or the end of the period: a day stays as it is, an instant becomes date and time. */
 const end = (time: string) => (time.includes('T') ? formatDateTime(time) : time);
