@@ -41,14 +41,17 @@ export async function fetchOrvekMe(): Promise<OrvekAccount | null> {
   return account;
 }
 
-/** Whether this device now belongs to another business than before. Also true if the server does not answer. */
+/**
+ * Whether this device belongs to another business than before. Also true if the server does not answer. Call this right
+ * after the device was bound, because `fetchOrvekMe` stores the current business as the last one.
+ */
 export async function isOtherBusiness(): Promise<boolean> {
   const before = localStorage.getItem(LAST_ACCOUNT);
   const account = await fetchOrvekMe().catch(() => null);
   return String(account?.id) !== before;
 }
 
-/** Closes the welcome tour for good. If the server can't be reached, the tour will appear again another time. */
+/** Records that the welcome tour was shown. If the server can't be reached, the tour appears again at a later visit. */
 export async function markWelcomeSeen() {
   queryClient.setQueryData<OrvekAccount>(['orvekMe'], (account) => account && { ...account, hasSeenWelcome: true });
   const isKept = await askAccount('account/mark-welcome-seen', {}).catch(() => undefined);

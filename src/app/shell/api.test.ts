@@ -122,7 +122,7 @@ test('a change keeps its idempotency key until it is answered', async () => {
   expect(new Set([lost, signature, later]).size).toBe(3);
 });
 
-test('an entry whose answer was lost keeps its id when somebody types it again', async () => {
+test('a record whose answer was lost keeps its id when somebody enters it again', async () => {
   let isLost = true;
   const bodies: unknown[] = [];
   vi.stubGlobal('fetch', async (_url: string, { body }: RequestInit) => {

@@ -92,7 +92,7 @@ export function onNotSignedIn(tell: () => void) {
   tellUnknown = tell;
 }
 
-/** Answers requests within the page. The phone's engine is one. */
+/** A function that answers requests within the page. The phone's engine is one. */
 export type EngineTransport = (request: {
   method: string;
   url: string;
@@ -150,7 +150,10 @@ export class ApiError extends AnswerError {
   }
 }
 
-/** Whether the server refused the request, so that nothing was stored. After any other error that is unknown. */
+/**
+ * Whether the server refused the request, so that nothing was stored. After any other error nobody knows whether
+ * something was stored.
+ */
 export const isRefusal = (error: unknown): boolean => error instanceof ApiError && error.status < 500;
 
 /** The request succeeded, but its answer is not valid JSON. */
@@ -171,8 +174,8 @@ export class ResponseParseError extends AnswerError {
 }
 
 /**
- * Requests that got no answer, so that nobody knows whether their changes were stored. It holds the last one of each
- * part of the API, and all entries of `useRecording`.
+ * Requests without an answer, so that nobody knows whether their changes were stored. It holds only the last request of
+ * each part of the API, such as `/api/orders`, but all requests of `useRecording`.
  */
 const unanswered = new Map<string, { change: string; id: string; body: string | null; until: number }>();
 
@@ -180,15 +183,16 @@ const unanswered = new Map<string, { change: string; id: string; body: string | 
 const SENT_AGAIN_WITHIN_MS = 5 * 60_000;
 
 /**
- * Makes the idempotency key of an entry of `useRecording`. Its last part marks it as such. Each dialog gets a new one,
- * even if the same is entered again.
+ * Makes the id that `useRecording` gives to a new record. The "-0" at its end tells `fetchOnce` that it is one. Each
+ * dialog makes a new id, even if somebody enters the same values again.
  */
 export const newEntryId = () => `${randomId()}-0`;
 const ENTRY_ID = /"(?:id|syncId|requestId)":"[\da-f-]{36}-0"/;
 
 /**
  * Sends a request with an idempotency key. A retry after a lost answer gets the same key, so that the server applies
- * the change once. An entry that somebody types again after a lost answer keeps its first id.
+ * the change once. If somebody closes a dialog of `useRecording` after a lost answer and enters the same values in a
+ * new one, that counts as a retry, too.
  */
 async function fetchOnce(path: string, init: RequestInit & { headers: Headers; body: string | null }) {
   const { method, headers } = init;
@@ -209,7 +213,7 @@ async function fetchOnce(path: string, init: RequestInit & { headers: Headers; b
 const REQUEST_TIMEOUT_MS = 30_000;
 
 /**
- * Fetches an answer. If only a proxy answers because the server is stopped or starting, it fails as without a
+ * Sends a request. If only a proxy answers, because the server is stopped or starting, it throws the error of a lost
  * connection.
  */
 export async function fetchAnswer(url: string, init?: RequestInit): Promise<Response> {

@@ -3,7 +3,7 @@ import { saveFile } from '../ui/index.ts';
 import { customFetch } from './api.ts';
 
 /**
- * Saves the file that a route answers, under its own name: `download('/api/books/export.csv?from=…')`. Don't use a
+ * Saves the file that a route returns, under its own name: `download('/api/books/export.csv?from=…')`. Don't use a
  * plain link, because it would bypass the phone's engine. It throws if the server refuses, and also if data may be
  * missing in the saved file.
  */

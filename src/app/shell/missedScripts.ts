@@ -1,6 +1,6 @@
 const RELOAD_TRIED = 'orvek-chunk-reload-attempted';
 
-/** Errors of scripts that `fetchUntilThere` already loads again. */
+/** Errors that `fetchUntilThere` handles itself, by loading the script again. */
 const handled = new WeakSet<Error>();
 /** For each error of a script that could not be loaded: whether the server could be reached. */
 const missed = new WeakMap<object, Promise<boolean>>();
@@ -40,9 +40,10 @@ export function reloadWhenConnected(error: unknown, onWaiting: () => void): () =
 }
 
 /**
- * Loads the script of a dialog and retries until it succeeds, because a reload would lose the screen below. After an
- * update the script no longer exists, and browsers from before the middle of 2026 never retry. Then the page is
- * reloaded when no form is open, once for each script.
+ * Loads the script of a dialog and retries until it succeeds, because a reload would lose the screen below. Retries are
+ * useless if an update has removed the script, and in browsers from before the middle of 2026, which never load a
+ * failed script again. So if the server answers and no form is open, the page is reloaded after all, once for each
+ * script.
  */
 export async function fetchUntilThere<Script>(load: () => Promise<Script>): Promise<Script> {
   // The text of the function contains the file name, which is different in each version.

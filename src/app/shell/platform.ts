@@ -24,7 +24,7 @@ interface OfflineBridge {
   deviceId: string;
   /** The reason why the engine did not start. */
   engineError: string | null;
-  /** The reason why the page could not be saved. Without that it does not open offline. */
+  /** The reason why the page could not be saved on the phone. A page that is not saved does not open offline. */
   pageError: string | null;
   /** Starts a sync now. */
   triggerSync(): Promise<unknown>;
@@ -32,7 +32,7 @@ interface OfflineBridge {
   getPullState(): PullState;
   /** The reason why the data of this device was unreadable and had to be downloaded again. */
   getDbRecovered(): string | null;
-  /** Call this when somebody has read that message. */
+  /** Call this when somebody has read why the data were downloaded again. */
   forgetDbRecovered(): void;
   /** Call this when somebody has read that the store server was restored. */
   forgetRestored(): void;

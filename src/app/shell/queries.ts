@@ -14,7 +14,7 @@ import type { Resource } from './resources.ts';
  */
 export const queryClient = new QueryClient({
   defaultOptions: {
-    // Ask even without a network, because on the phone the device itself answers.
+    // Send requests even without a network, because on the phone the engine in the page answers them.
     queries: { networkMode: 'always', refetchOnWindowFocus: false, retry: 1 },
     mutations: { networkMode: 'always' },
   },
@@ -48,8 +48,8 @@ interface HistoryOptions {
 }
 
 /**
- * Reads a list that may have older rows than the phone holds. If the store server can't be reached for these, `Loaded`
- * says that they are missing.
+ * Reads a list that may go further back than the data on the phone. If the store server can't be reached for the older
+ * rows, `Loaded` says that they are missing.
  */
 export function useHistory<Row>(path: string, options: HistoryOptions) {
   const { data, ...query } = useQuery({

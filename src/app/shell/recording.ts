@@ -4,10 +4,10 @@ import { refresh } from './queries.ts';
 import type { Resource } from './resources.ts';
 
 /**
- * Records the entry of a dialog idempotently: `await record((id) => adjustCashFund(…, { id, … }))`. After a lost answer
- * nobody knows whether the entry was stored. Then `mayBeStored` is true, and the dialog must not change the typed
- * values. If somebody closes the dialog and types the same again, `api.ts` keeps it from being stored twice. The given
- * resources are refreshed each time.
+ * Sends the new record of a dialog idempotently: `await record((id) => adjustCashFund(…, { id, … }))`. After a lost
+ * answer nobody knows whether the record was stored. Then `mayBeStored` is true, and the dialog must disable its
+ * fields, so that a retry sends the same values. If somebody closes the dialog and enters the same values again,
+ * `api.ts` keeps them from being stored twice. The given resources are refreshed after each try.
  */
 export function useRecording(...resources: Resource[]) {
   const [mayBeStored, setMayBeStored] = useState(false);

@@ -20,7 +20,7 @@ export function useScheduleLock() {
     enabled: user !== null && !may('runPayroll'),
     refetchInterval: 60_000,
     refetchOnWindowFocus: 'always',
-    // The server refuses this for roles that are never signed out.
+    // Do not retry, because the server refuses this request for roles that are never signed out.
     retry: false,
   });
 
@@ -32,7 +32,7 @@ export function useScheduleLock() {
       sessionStorage.setItem(REASON, scheduleWindow ?? NOT_SCHEDULED);
       doLogout();
     }
-    // A cart left by somebody else does not delay the sign-out.
+    // Wait for a sale in progress only if the shift ended after the sign-in. Otherwise the cart is somebody else's.
     return wasOpen.current ? whenServed(lock, { isAtTill }) : lock();
   }, [locked, scheduleWindow, isAtTill, doLogout]);
 }

@@ -155,7 +155,7 @@ function useSync(): Sync {
     // Read the data of the device again, even if nothing new could be fetched.
     await globalThis.__orvekOffline?.triggerSync().catch(() => {});
     void refreshEverything();
-    // Use the last error, not the answer: that is also a refusal while another sync is running.
+    // Use the last error, because the result of `triggerSync` is also a refusal while another sync is running.
     const failure = globalThis.__orvekOffline?.getPullState().lastError;
     if (failure) toast(failure.includes(NO_CONNECTION) ? KEPT_FOR_LATER : failure.replace(/^Error: /, ''));
     setTimeout(() => setUnderWay(false), SYNC_ENDS_MS);

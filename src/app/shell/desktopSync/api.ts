@@ -74,7 +74,10 @@ function ask(method: string, path: string, body?: object): Promise<Response> {
   });
 }
 
-/** Reads an answer. A refusal is thrown with the server's message, or with the name and status of the call. */
+/**
+ * Reads the JSON of an answer. If the server has refused, it throws the server's message, or the name of the call with
+ * the HTTP status.
+ */
 async function read<Answer>(response: Response, call: string): Promise<Answer> {
   const text = await response.text();
   if (!response.ok) throw new Error(text || `${call} ${response.status}`);

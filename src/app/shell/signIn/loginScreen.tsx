@@ -144,7 +144,8 @@ const NotThereYet = ({ onBack }: { onBack: () => void }) => (
 );
 
 /**
- * The first step, depending on whether the server knows this device. Without an answer, the device's own note decides.
+ * The first step, depending on whether the server knows this device. If the server does not answer, `isBound` decides,
+ * which is stored on the device.
  */
 function firstStep(isUnbound: boolean | undefined): Step {
   if (isBound()) return isUnbound ? 'orvek-signin' : 'staff-login';

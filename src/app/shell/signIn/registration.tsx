@@ -4,7 +4,7 @@ import type { noBusiness } from './accountFields.tsx';
 import { checkNewPassword, SendForm, SignInCard } from './parts.tsx';
 import { type PosLogin, posLoginIn } from './posLoginCard.tsx';
 
-/** Registers a new business. Only the answer to this has the first staff login. */
+/** Registers a new business. The server sends the first staff login only in the answer to this request. */
 export default function Registration({
   business,
   onChange,
