@@ -42,10 +42,10 @@ export async function fetchOrvekMe(): Promise<OrvekAccount | null> {
 }
 
 /**
- * Whether this device belongs to another business than before. Also true if the server does not answer. Call this right
- * after the device was bound, because `fetchOrvekMe` stores the current business as the last one.
+ * Stores the business to which this device was just bound. Returns true if it is another one than before, or if the
+ * server does not answer.
  */
-export async function isOtherBusiness(): Promise<boolean> {
+export async function storeBoundBusiness(): Promise<boolean> {
   const before = localStorage.getItem(LAST_ACCOUNT);
   const account = await fetchOrvekMe().catch(() => null);
   return String(account?.id) !== before;
