@@ -193,10 +193,14 @@ test('Escape keeps what was typed for a new product, and Cancel discards it', as
   const name = page.getByLabel('Product Name');
   const add = page.getByRole('button', { name: '+ Add Product' });
   await add.click();
+  const expires = page.getByLabel('Expires');
   await name.fill('Condensed Milk');
+  await expires.focus();
+  await page.keyboard.type('12302030', { delay: 90 });
   await page.keyboard.press('Escape');
   await add.click();
   expect(await name.inputValue()).toBe('Condensed Milk');
+  expect(await expires.inputValue()).toBe('2030-12-30');
   await page.getByRole('button', { name: 'Cancel' }).click();
   await add.click();
   expect(await name.inputValue()).toBe('');

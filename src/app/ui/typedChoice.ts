@@ -1,23 +1,26 @@
-import { type KeyboardEvent, useEffect, useRef } from 'react';
+import { type KeyboardEvent, useLayoutEffect, useRef } from 'react';
 import { useLatest } from './latest.ts';
 import { MIN_PAUSE_BEFORE_SCAN_MS } from './scans.ts';
 
 /**
- * Calls `tell` when somebody who types into a date field or a select box pauses, and `tell(true)` when they press Enter
- * or leave the field. Single keys are not reported, because a scanner may be typing, and `watchScans` removes the text
- * of a scan at its end.
+ * Calls `tell` when somebody who types into a date field or a select box pauses, and `tell(true)` when they press Enter,
+ * leave the field or close its dialog. Single keys are not reported, because a scanner may be typing, and `watchScans`
+ * removes the text of a scan at its end.
  */
 export function useTypedChoice(tell: (isDone: boolean) => void) {
   const latest = useLatest(tell);
   /** Set while somebody types. */
   const typing = useRef<ReturnType<typeof setTimeout>>(undefined);
-  useEffect(() => () => clearTimeout(typing.current), []);
 
   function end(isDone: boolean) {
     clearTimeout(typing.current);
     typing.current = undefined;
     latest.current(isDone);
   }
+
+  // An Escape closes the dialog without a blur event. Its form may keep the typed values for the next time.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only when the field is removed
+  useLayoutEffect(() => () => void (typing.current && end(true)), []);
 
   const watching = {
     // Listen in the capture phase, so that a dialog that saves with Enter already has the new value.
