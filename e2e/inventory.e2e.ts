@@ -206,7 +206,7 @@ test('Escape keeps what was typed for a new product, and Cancel discards it', as
   expect(await name.inputValue()).toBe('');
 });
 
-test('after a dialog closes, typing or scanning searches for products', async () => {
+test('after a dialog closes or a box is ticked, typing or scanning searches for products', async () => {
   const owner = await open.shop.signedIn();
   await owner.post('/api/products', { name: 'Milk', pricePiece: 30 });
   await owner.post('/api/products', { name: 'Egg Noodles', pricePiece: 15, barcodes: ['4801234567883'] });
@@ -227,6 +227,17 @@ test('after a dialog closes, typing or scanning searches for products', async ()
   await scan(page, '4801234567883');
   expect(await search.inputValue()).toBe('4801234567883');
   expect(await editor.count()).toBe(0);
+
+  const box = page.getByLabel('Select Egg Noodles');
+  await box.click();
+  await page.keyboard.press('Space');
+  expect(await box.isChecked()).toBe(false);
+  await page.keyboard.type('milk', { delay: 90 });
+  expect(await search.inputValue()).toBe('milk');
+  // A space beside all controls scrolls the page.
+  await search.blur();
+  await page.keyboard.press('Space');
+  expect(await search.inputValue()).toBe('milk');
 });
 
 test('a cashier can search the inventory but not change it', async () => {

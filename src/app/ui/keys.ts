@@ -58,11 +58,10 @@ export const partKeyHandler =
 export function useGlobalSearch(field: RefObject<HTMLInputElement | null>, off = false) {
   useKeys(!off, (event) => {
     const { key, target, metaKey, ctrlKey, altKey } = event;
-    if (key.length > 1 || metaKey || ctrlKey || altKey) return;
-    if (target && isOneOf(target, 'input, textarea, select')) return;
-    // A space presses the focused button. All other keys start a search even there, because a button has the focus
-    // after the dialog that it opened is closed.
-    if (target && key === ' ' && isOneOf(target, 'button')) return;
+    // A space presses a button, ticks a checkbox, opens a row or scrolls the page. Other keys on a button start a search,
+    // because a closed dialog returns the focus to its button.
+    if (key === ' ' || key.length > 1 || metaKey || ctrlKey || altKey) return;
+    if (target && isOneOf(target, 'input:not([type="checkbox"]), textarea, select')) return;
     if (isDialogOpen()) return;
     field.current?.focus();
     field.current?.select();
