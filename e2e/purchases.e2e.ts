@@ -125,6 +125,26 @@ test('an expense of a cashier can become a paid order, and a recurring bill an o
   await rent.getByText(excess).waitFor();
 });
 
+test('Escape in a form that had to load returns the focus to its button', async () => {
+  const owner = await open.shop.signedIn();
+  const { body: salt } = await owner.post('/api/products', { name: 'Salt' });
+  const line = { productId: salt.id, productName: 'Salt', quantity: 10, unitCost: 5, orderMode: 'retail' };
+  await owner.post('/api/purchase-orders', { supplier: 'Salt Beds', items: [line], branchId: 1 });
+  const page = await open.pageOf(owner, '/');
+  let load = () => {};
+  const isLoading = new Promise<void>((resolve) => (load = resolve));
+  await page.route(/\/api\/products/, (route) => isLoading.then(() => route.continue()));
+  await page.goto('/purchases');
+  await page.getByRole('tab', { name: 'Purchase Orders' }).click();
+  const receive = page.getByRole('article', { name: 'Salt Beds' }).getByRole('button', { name: 'Receive' });
+  await receive.press('Enter');
+  await page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).waitFor();
+  load();
+  await page.getByLabel('Received Salt').waitFor();
+  await page.keyboard.press('Escape');
+  await expect.poll(() => receive.evaluate((button) => button === document.activeElement)).toBe(true);
+});
+
 test('two people can work on one order without undoing each other’s edits or receiving goods twice', async () => {
   const [owner, manager] = [await open.shop.signedIn(), await open.shop.signedIn('manager')];
   const { body: rice } = await owner.post('/api/products', {
