@@ -1,9 +1,10 @@
+import { memo } from 'react';
 import { missingForInvoice } from '../../../domain/sales/invoices.ts';
 import { useInvoiceTerminal, useSettings } from '../../store/api.ts';
 import { cx, Notice } from '../../ui/index.ts';
 
 /** Says what is missing before this till can print invoices. Until then, it prints receipts. */
-export default function InvoiceNote({ className }: { className?: string }) {
+function InvoiceNote({ className }: { className?: string }) {
   const { data: settings } = useSettings();
   const { data: terminal } = useInvoiceTerminal(settings !== undefined && settings.receiptTemplate !== 'orvek');
   if (!settings || !terminal || settings.receiptTemplate === 'orvek') return null;
@@ -15,3 +16,6 @@ export default function InvoiceNote({ className }: { className?: string }) {
     </Notice>
   );
 }
+
+/** The note, which a scan doesn't draw again. */
+export default memo(InvoiceNote);
