@@ -19,7 +19,7 @@ const CODE_IS_VOID = 'This code is no longer valid. Ask for a new one.';
 /** Routes by which an owner uses a mailed secret: a link to set a new password, and a code to verify the address. */
 export function mailedSecrets(sessions: Sessions, publicUrl: string): RouterShim {
   const routes = Router();
-  /** Wrong tries for each account's present code. */
+  /** How many wrong codes were typed for each account. */
   const wrongCodes = new Map<number, number>();
 
   routes.post('/forgot-password', limitMails, async (req, res) => {
@@ -27,7 +27,7 @@ export function mailedSecrets(sessions: Sessions, publicUrl: string): RouterShim
     if (!email) return res.status(400).json({ error: 'Email is required.' });
     const account = await findAccount(req, email);
     if (account) await sendResetLink(req, account, publicUrl);
-    // Says whether mails are sent at all, so that nobody waits for one in vain.
+    // The response says whether this server sends mails, so that nobody waits for one in vain.
     res.json<unknown>({ ok: true, isMailed: req.host.isEmailConfigured() });
   });
 
@@ -114,7 +114,9 @@ async function sendResetLink(work: Work, account: Account, publicUrl: string): P
   ]);
 }
 
-/** Mails a new code. Returns false if too many mails went to this address already, and no code was made. */
+/**
+ * Mails a new verification code. Returns false, without making a code, if too many mails went to this address already.
+ */
 export async function sendVerificationCode(work: Work, account: Account): Promise<boolean> {
   if (!countMail(work, account)) return false;
   const code = String(randomInt(1_000_000)).padStart(6, '0');
@@ -150,8 +152,8 @@ function post(work: Work, { email, fullName }: Account, subject: string, paragra
 }
 
 /**
- * Makes a name one short line without links. Anybody can register somebody else's address, and could send them a text
- * this way.
+ * Makes a name one short line without links. Anybody can register somebody else's address, and could use the name to
+ * send them a text.
  */
 const greeted = (name: string): string =>
   [...name.replace(/[\s\p{Cc}]+/gu, ' ').replace(/\.(?=\S)/g, '. ')].slice(0, 40).join('').trim();

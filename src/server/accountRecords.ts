@@ -74,7 +74,8 @@ export function openAccount(work: Work, owner: Owner, staffPassword: string, id?
         fullName,
         businessName,
         hasSeenWelcome: false,
-        // The operator's staff login can't be lost, because its password is in the server's settings.
+        // While this is false, each sign-in of the owner makes a new staff password. The operator needs none, because
+        // that password is in the server's settings.
         staffSignedIn: id === OPERATOR_ACCOUNT,
         deploymentRegion: tx.host.deploymentRegion,
         lastLoginAt: new Date(),
@@ -95,8 +96,8 @@ export function openAccount(work: Work, owner: Owner, staffPassword: string, id?
 }
 
 /**
- * Gives the current Main Admin a new password, and makes them an active administrator again. The password can be read
- * only from this answer.
+ * Gives the current Main Admin a new password, and makes them an active administrator again. Only this function returns
+ * the password, because the database stores just its hash.
  */
 export async function renewAdminLogin(work: Work, orvekAccountId: number) {
   const posAdminPassword = readablePassword();
@@ -120,10 +121,10 @@ export async function renewAdminLogin(work: Work, orvekAccountId: number) {
   return { posAdminUsername: admin.username, posAdminPassword };
 }
 
-/** Belongs to whoever runs the server; nobody can register it. */
+/** The id of the account of whoever runs the server. Nobody can register this account. */
 export const OPERATOR_ACCOUNT = 1;
 
-/** Makes the operator's account unless it is there; its staff signs in with the same password. */
+/** Creates the operator's account if there is none. Its first member of staff gets the same password as the account. */
 export async function openOperatorAccount(work: Work, { email, password }: Pick<Owner, 'email' | 'password'>) {
   const found = await work.db.select({ id: t.id }).from(t).where(eq(t.id, OPERATOR_ACCOUNT)).get();
   const owner = { email, password, fullName: 'Operator', businessName: 'Orvek' };

@@ -33,8 +33,8 @@ afterAll(async () => {
 });
 
 /**
- * Routes whose answers do not depend on the rows below, so that this test proves nothing about them. A new route that
- * lists rows does not belong here: give its columns a value in `VALUES` that it looks for.
+ * Routes that return the same with and without the rows of this test, so the test proves nothing about them. A new
+ * route that lists rows does not belong here: give its columns a value in `VALUES` that the route looks for.
  */
 const SILENT = [
   '/api/orvek/me',
@@ -130,7 +130,7 @@ async function askEverything(): Promise<Map<string, string[]>> {
     const urls = [path.replace(/:\w+/g, `${OWN}`), filtered(path, OWN), filtered(path, THEIRS)];
     answers.set(path, await Promise.all(urls.map(ask)));
   }
-  // Comes last, because a request for the settings adds the device to them.
+  // The pull comes last, because a request for the settings adds the device to them.
   return answers.set('/api/sync/pull', [await pull()]);
 }
 

@@ -21,16 +21,18 @@ import { bindBrowser } from './browserDevices.ts';
 import { ownerChanges } from './ownerChanges.ts';
 import type { Sessions } from './sessions.ts';
 
-/** Business accounts: opening one and binding a browser to it, so that its staff can sign in there. */
+/** Routes that open a business account, or bind a browser to one, so that its staff can sign in there. */
 export function accountRoutes(sessions: Sessions, publicUrl: string, oneDevicePerAccount: boolean): RouterShim {
   const accounts = Router();
 
   accounts.get('/me', async (req, res) => {
     const account = await boundAccount(req);
     const fields = Object.fromEntries(ACCOUNT_FIELDS.map((field) => [field, account[field]]));
-    // Left out if the server sends no mails: nobody should be asked for a code that can't arrive.
+    // `emailVerified` is left out if the server sends no mails, because nobody should be asked for a code that can't
+    // arrive.
     const emailVerified = req.host.isEmailConfigured() ? account.emailVerified : undefined;
-    // The server's present region, because its invoice rules also hold for accounts that were opened before it was set.
+    // This is the region in the server's settings, not the one stored in the account: its invoice rules also hold for
+    // accounts that were opened before it was set.
     const { deploymentRegion } = req.host;
     res.json<unknown>({ ...fields, deploymentRegion, emailVerified });
   });

@@ -3,8 +3,8 @@ import type { Dispatched } from '../api/frame/dispatcher.ts';
 const MOST_ANSWERS = 300;
 
 /**
- * Caches the answers to changes. If an answer is lost, the page retries with the same request id: the change is applied
- * once, and the retry gets the same answer.
+ * Caches the responses to requests that change data. If a response is lost, the page retries with the same request id:
+ * the change is applied once, and the retry gets the same response.
  */
 export class AnswerCache {
   readonly #answers = new Map<string, Promise<Dispatched>>();
@@ -16,7 +16,7 @@ export class AnswerCache {
     this.#answers.set(key, answer);
     const [oldest = ''] = this.#answers.keys();
     if (this.#answers.size > MOST_ANSWERS) this.#answers.delete(oldest);
-    // A refused change was not made, and may be possible the next time.
+    // A refusal is not cached, because the same change may be possible later.
     if ((await answer).status >= 400) this.#answers.delete(key);
     return answer;
   }

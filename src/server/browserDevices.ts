@@ -4,7 +4,7 @@ import { describeError } from '../api/frame/response.ts';
 import type { Database } from '../database/database.ts';
 import type { BrowserSession } from './sessions.ts';
 
-/** Binds a browser in which the account's password was typed, and lists it among the account's devices. */
+/** Binds a browser to the account whose password was typed in it, and lists the browser among the account's devices. */
 export async function bindBrowser(req: RouteRequest, orvekAccountId: number): Promise<void> {
   const deviceId = deviceIdOf(req);
   const values = [orvekAccountId, deviceId, req.header('x-orvek-device-platform') ?? 'web', Date.now()];
@@ -13,8 +13,8 @@ export async function bindBrowser(req: RouteRequest, orvekAccountId: number): Pr
 }
 
 /**
- * Adds the browser to the devices, or updates it. A browser has no token, so it gets a random hash that no token
- * matches.
+ * SQL: adds a browser to the account's devices, or updates its entry. A browser has no token, so it gets a random hash
+ * that no token matches.
  */
 const LIST = `
   INSERT INTO paired_devices (orvek_account_id, device_id, platform, token_hash, first_seen_at, last_seen_at)

@@ -88,7 +88,7 @@ function refuseUnwritable(paths: string[]): void {
   throw new StartupError(`${first} belongs to ${owner}, and the shop is run by ${ownName()}. Type: ${command}`);
 }
 
-/** In a container the user may have a number only. */
+/** The name of the user who runs this process, or the user's number: in a container there may be no name. */
 function ownName(): string {
   try {
     return userInfo().username;

@@ -13,8 +13,8 @@ test('an update corrects the stock of lost goods and the totals of received orde
   await admin.post(`${path}/receive`, { items: [{ productId, qtyReceived: 15 }] });
   const line = { productId, productName: 'Rice', quantity: 10, orderMode: 'retail' };
   const orders: [path: string, owed: number][] = [];
-  // The first order cost more than ordered. The second was typed with 100 at the receipt; when the bill said 130, the
-  // order was corrected.
+  // The goods of the first order cost more than ordered. For the second order somebody typed 100 at the receipt, and
+  // corrected the order itself when the bill said 130.
   for (const [ordered, came, owed] of [
     [100, 110, 1100],
     [130, 100, 1300],
@@ -25,7 +25,7 @@ test('an update corrects the stock of lost goods and the totals of received orde
     await admin.post(`/api/purchase-orders/${id}/receive`, { receivedItems, markComplete: false });
     orders.push([`/api/purchase-orders/${id}`, owed]);
   }
-  // As the previous version has left the records.
+  // Puts the records into the state in which the previous version left them.
   await shop.database.exec(
     `UPDATE products SET stock = '70'; DELETE FROM sync_applied_ops;
      UPDATE purchase_orders SET total_cost = 10 * (items ->> '$[0].unitCost')`,

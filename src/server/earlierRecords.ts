@@ -12,10 +12,10 @@ import { orderedLineOfEach } from '../domain/purchasing/receivedGoods.ts';
 import { withUnitsAndCosts } from '../domain/purchasing/receiving.ts';
 
 /**
- * Corrects records of earlier versions, once. Those versions left goods that got lost in a transfer in the shop's
- * stock, and did not raise the total of an order when the received goods cost more than was ordered. The store server
- * does this and phones get the result, because a migration would run on each of them and take the goods out several
- * times.
+ * Corrects records that earlier versions stored wrongly. Those versions left goods that got lost in a transfer in the
+ * shop's stock, and did not raise the total of an order when the received goods cost more than was ordered. Only the
+ * store server runs this correction, and phones get the result by sync. A migration would run on every phone too, and
+ * take the goods out several times.
  */
 export async function repairOldRecords(work: Work): Promise<void> {
   try {
@@ -46,7 +46,8 @@ function atOrderedPrices(order: StoredPurchaseOrder) {
 }
 
 /**
- * Corrects all rows that have this status, of all businesses, in one transaction. Does so only once for each `name`.
+ * Calls `settle` for all rows with this status, of all businesses, in one transaction. Each correction is run only once
+ * for a database, and `name` identifies it.
  */
 function correctOnce<T extends BusinessTable>(
   work: Work,

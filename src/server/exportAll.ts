@@ -143,12 +143,12 @@ const BALANCE: ExportedColumn = {
 /** Columns that are exported as the screens show them, not as they are stored, so that sums agree with the screens. */
 const AS_SHOWN = new Map<Column, Omit<ExportedColumn, 'heading'>>([
   [ordersTable.status, { sql: `iif(t.voided_at IS NULL, t.status, 'voided')`, write: writeText }],
-  // Both days are stored in the UTC calendar.
+  // The `date` of these two tables is a day of the UTC calendar. The shop's day is taken from a time instead.
   [cashFundsTable.date, { sql: 'coalesce(t.open_time, t.created_at)', write: writeDay }],
   [closingReportsTable.date, { sql: 't.closed_at', write: writeDay }],
 ]);
 
-/** "pricePiece" is headed "Price piece". */
+/** Makes the heading of a column from the name of its field: "pricePiece" becomes "Price piece". */
 function wordsOf(field: string): string {
   return capitalized(field.replace(/[A-Z]/g, (letter) => ` ${letter.toLowerCase()}`));
 }
@@ -169,7 +169,7 @@ function writeDay(time: SqlValue): string {
   return localTime(Number(time)).slice(0, 10);
 }
 
-/** "2026-12-23 18:40:00" in the shop's time zone. Spreadsheets recognize this as a time. */
+/** Writes a time as "2026-12-23 18:40:00", in the shop's time zone. Spreadsheets recognize this form. */
 function localTime(time: number): string {
   const MANILA = 8 * 3_600_000;
   return new Date(time + MANILA).toISOString().slice(0, 19).replace('T', ' ');

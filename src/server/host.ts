@@ -55,10 +55,10 @@ const FAILURES_ALLOWED = 20;
 const MOST_REMEMBERED = 100_000;
 
 export function newFailureLimit(): FailureLimit {
-  /** When each key failed, the one that failed last at the end. */
+  /** The times of the failed attempts for each key. The key that failed last is at the end. */
   const failures = new Map<string, number[]>();
   const recent = (id: string) => failures.get(id)?.filter((time) => time > Date.now() - PERIOD) ?? [];
-  /** Hashed, so that keys stay short whatever somebody types. */
+  /** Hashes what somebody has typed, so that keys stay short. */
   const idOf = ([what, address = '']: FailureKey) => `${hash('sha256', what)} ${address}`;
 
   function forgetOldest(): void {

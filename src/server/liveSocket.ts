@@ -7,7 +7,7 @@ const PING_INTERVAL = 30_000;
 
 /**
  * Notifies open pages of changes: which topic has changed, never how. A page connects before anybody has signed in, and
- * a browser may be unbound while it is connected, so the account behind it is looked up for each message.
+ * a browser may be unbound while it is connected, so the account of its session is looked up for each message.
  */
 export class LiveSocket {
   readonly #server = new WebSocketServer({ noServer: true, maxPayload: 1024 });
@@ -22,7 +22,7 @@ export class LiveSocket {
     this.#pings = setInterval(() => this.#dropSilent(), PING_INTERVAL).unref();
   }
 
-  /** `headers` go out with the answer that opens the socket. */
+  /** Opens the socket of a page. `headers` are sent with the response that opens it. */
   connect(request: IncomingMessage, connection: Duplex, head: Buffer, sessionId: string, headers: string[]): void {
     const addHeaders = (answer: string[]) => answer.push(...headers);
     this.#server.on('headers', addHeaders);

@@ -7,14 +7,14 @@ export interface Mail {
   to: string;
   subject: string;
   text: string;
-  /** As a data URL. */
+  /** A picture of the screen, as a data URL. */
   picture?: string;
 }
 
 export interface Mailer {
   /** Whether mails are really sent. If not, each one is written to a file on this machine. */
   readonly isPosted: boolean;
-  /** Where mails go, for the start-up output. */
+  /** Where mails go, in words for the start-up output. */
   readonly destination: string;
   send(mail: Mail): Promise<void>;
 }

@@ -35,7 +35,7 @@ test('after a new password, but not after a new email, other tills have to sign 
   expect((await change('password', { newPassword: 'long enough', ...confirmed })).status).toBe(200);
   expect([await isBound(owner), await isBound(till)]).toEqual([true, false]);
 
-  // An account that has no password of its own yet.
+  // Changes the account into one that has no password of its own yet.
   const isOurs = eq(orvekAccountsTable.id, shop.orvekAccountId);
   await shop.db.update(orvekAccountsTable).set({ passwordSet: false }).where(isOurs);
   await till.signIn('new@example.com', till.user.username, PASSWORD, 'long enough');

@@ -87,7 +87,7 @@ export function ownerChanges(sessions: Sessions): RouterShim {
 /** Makes mailed reset links invalid. They would let in somebody who reads the old address, or undo the new password. */
 const NO_RESET_LINK = { passwordResetToken: null, passwordResetExpiresAt: null };
 
-/** The account of this browser, once its password was typed again. */
+/** Returns the account of this browser, after checking the password that the owner has typed again. */
 async function confirmedAccount(req: RouteRequest): Promise<Account> {
   const { email } = await boundAccount(req);
   return verifyOwner(req, email, String(req.body.currentPassword ?? ''), 'The current password is wrong.');

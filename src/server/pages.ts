@@ -9,8 +9,8 @@ export type AnswerPage = (request: IncomingMessage, response: ServerResponse) =>
 
 /**
  * Serves the files of a folder, and index.html for every other path, because the page has its own routes. All files are
- * read at the start, so that a new version can be built while the shop is open. `address` is where the page should be
- * opened; it is written into the page, which can then say so.
+ * read at the start, so that a new version can be built while the shop is open. `address` is where people should open
+ * the page. It is written into the page, which shows it to anybody who has opened the page without HTTPS.
  */
 export function servePages(folder: string, address?: string): AnswerPage {
   const files = new Map(filesIn(folder).map((name) => [name, readPageFile(folder, name, address)]));
@@ -25,11 +25,13 @@ export function servePages(folder: string, address?: string): AnswerPage {
 }
 
 /**
- * Answers for a script that is gone because the server was updated after the browser got the page. Without its script
- * the page would stay white, so it is reloaded. A page in which somebody already works is left alone.
+ * Responds to a request for a script that no longer exists, because the server was updated after the browser got the
+ * page. Without its script the page would stay white, so it is reloaded. A page in which somebody already works is left
+ * alone.
  */
 function answerGoneScript({ headers }: IncomingMessage, response: ServerResponse): void {
-  // A phone that copies the page must not keep this in place of the script.
+  // A phone that copies the page for offline use gets a 404, because it must not store this text in place of the
+  // script.
   const isCopied = headers['sec-fetch-dest'] === 'empty';
   response.writeHead(isCopied ? 404 : 200, { 'content-type': CONTENT_TYPES['.js'], 'cache-control': 'no-store' });
   response.end(`if (!globalThis.__orvekAppMounted) setTimeout(() => location.reload(), 500);
@@ -58,7 +60,7 @@ interface PageFile {
   headers: Record<string, string>;
   tag: string;
   content: Buffer;
-  /** Made at the first request for them. */
+  /** The compressed content. Each encoding is made at the first request for it. */
   compressed: Partial<Record<Encoding, Promise<Buffer>>>;
 }
 

@@ -6,7 +6,7 @@ import { type DispatchResult, describeError, JsonText, RequestError } from '../a
 
 const MB = 1024 * 1024;
 
-/** The most bytes that a request may bring, and the answer to one that brings more. */
+/** The largest allowed body of a request, and the refusal of a larger one. */
 export interface BodyLimit {
   bytes: number;
   refusal: RequestError;
@@ -35,7 +35,7 @@ export interface Origin {
 
 /**
  * Finds out where a request comes from. Only the last value of an x-forwarded header is used: the proxy has added it,
- * but the client can fake what stands before it.
+ * but the client can fake the values before it.
  */
 export function originOf({ headers, socket }: IncomingMessage, trustProxy: boolean): Origin {
   const forwarded = (name: string) => trustProxy && String(headers[name] ?? '').replace(/^.*,\s*/, '');
@@ -110,7 +110,7 @@ export function setSecurityHeaders(response: ServerResponse, { isSecure }: Origi
   if (isSecure) response.setHeader('strict-transport-security', 'max-age=31536000');
 }
 
-/** An answer that is sent while it is still being made: JSON text, or what its type says. */
+/** A response body that is sent while it is still being made. It is JSON text, unless `contentType` says otherwise. */
 export class StreamedAnswer {
   constructor(
     readonly parts: AsyncIterable<string | Uint8Array>,

@@ -8,9 +8,9 @@ const NUMBERS_SKIPPED = 100_000;
 const DEVICES_SKIPPED = 100;
 
 /**
- * Skips many ids if the database was restored from a backup. It doesn't know which ids were given since, and phones
- * still have records with them. The file's inode and creation time, stored in `user_version`, tell a copy from the
- * original.
+ * Skips many ids if the database was restored from a backup. Such a database doesn't know which ids were given after
+ * the backup, and phones still have records with them. The file's inode and creation time, stored in `user_version`,
+ * tell a copy from the original.
  */
 export async function skipIdsAfterRestore(database: Database, file: string): Promise<void> {
   const { ino, birthtimeMs } = statSync(file);

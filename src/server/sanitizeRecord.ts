@@ -12,8 +12,8 @@ import { isPeriod } from '../domain/purchasing/recurringBills.ts';
 import type { KnownDevice } from '../domain/store/settings.ts';
 
 /**
- * Cleans a record that a device has sent: every till will read it, so values that a request could not have stored are
- * replaced. Throws if an amount is so large that it must be a typing error.
+ * Replaces values in a sent record that no request could have stored, because every till will read that record. Throws
+ * if an amount is so large that it must be a typing error.
  */
 export function sanitizeRecord(table: SQLiteTable, record: ArrivingRecord): ArrivingRecord {
   const checked = Object.entries(checksOf.get(table) ?? {}).flatMap(([field, check]) =>

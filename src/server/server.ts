@@ -8,11 +8,11 @@ import { type Settings, StartupError } from './settings.ts';
 import { openShop } from './shop.ts';
 
 export interface RunningServer {
-  /** Where this machine opens the shop. */
+  /** The address at which this computer opens the shop. */
   url: string;
-  /** Where other machines in the network open it; none when it is kept to this one. */
+  /** The addresses at which other computers in the network open the shop. Empty if only this computer can. */
   networkUrls: string[];
-  /** Where this machine opens the phones' page. */
+  /** The address at which this computer opens the page for phones. */
   phoneUrl: string;
   /** Where mails go, in words. */
   mailsGoTo: string;
@@ -84,7 +84,8 @@ function networkAddresses(): string[] {
 }
 
 /**
- * Longer than proxies keep their connections open, so that none sends a request into a connection that is being closed.
+ * How long an idle connection stays open. Proxies close theirs earlier, so none sends a request into a connection that
+ * the server is closing.
  */
 const KEEP_ALIVE = 75_000;
 const LAST_ANSWERS = 5000;

@@ -6,7 +6,7 @@ import type { Database } from '../database/database.ts';
 import type { EndedSignIn } from '../domain/people.ts';
 
 const DAY = 86_400_000;
-/** A browser that is not used for so long signs in anew. */
+/** In a browser that was not used for this long, the account's password must be typed again. */
 const LIFETIME = 90 * DAY;
 /**
  * How long the old secret of a browser stays bound to the account after a sign-in, with nobody signed in. Each sign-in
@@ -64,8 +64,8 @@ export class Sessions {
   }
 
   /**
-   * Finds the session of the browser with this secret, and ends that of its previous one. An unknown browser gets a new
-   * session, for as long as the request runs.
+   * Finds the session of the browser with this secret, and ends the session of the browser's previous secret. An
+   * unknown browser gets a new session, which lasts only for this request unless somebody signs in.
    */
   find(secret: string | undefined): BrowserSession {
     if (!secret) return newSession('');
@@ -106,7 +106,8 @@ export class Sessions {
     const isKept = staff.orvekAccountId !== undefined || staff.ended !== undefined;
     const expires = isReplaced ? session.expires : now + LIFETIME;
     const former = signedIn ? replacedSession(session, id, now + OVERLAP) : undefined;
-    // In memory at once: other requests of this browser may end while the table is written.
+    // The session in memory changes before the table does, because other requests of this browser may end in the
+    // meantime.
     Object.assign(session, { id, formerId: former?.id, replacedBy, stored, signIns: staff.signIns, expires });
     this.#bound.delete(formerId);
     if (isKept) this.#bound.set(id, session);
@@ -120,7 +121,7 @@ export class Sessions {
         if (former) await tx.run(insert, [formerId, former.stored, former.expires]);
       });
     } catch (error) {
-      // The browser goes on working; the next request tries again.
+      // The browser goes on working, and its next request tries again to store the session.
       session.stored = '';
       console.error('[sessions] a sign-in could not be stored:', describeError(error));
     }

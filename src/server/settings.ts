@@ -6,30 +6,30 @@ export interface Settings {
   port: number;
   /** The port that serves the page for phones, which has its own engine and data. */
   phonePort: number;
-  /** The address to listen on; all of the machine's when absent. */
+  /** The network address to listen on. Without it the server listens on all addresses of this computer. */
   host?: string;
-  /** Database and mail folder. */
+  /** The folder with the database and the mails. */
   dataDir: string;
-  /** The built page, and the one for phones. */
+  /** The folder with the built page. `phonePageDir` has the page for phones. */
   pageDir: string;
   phonePageDir: string;
-  /** Where people open the shop, without a "/" at the end; mailed links begin with it. */
+  /** The address at which people open the shop, without a "/" at the end. Links in mails begin with it. */
   publicUrl?: string;
-  /** Where phones open it, with HTTPS. */
+  /** Where phones open the shop. This address begins with https://. */
   phoneUrl?: string;
   /**
    * Whether to trust the x-forwarded headers, which a proxy in front sets: the client's address, the host, and whether
    * HTTPS is used.
    */
   trustProxy: boolean;
-  /** "ph" shows the tax-invoice features to new accounts. */
+  /** "ph" shows the features for Philippine tax invoices. */
   deploymentRegion: 'intl' | 'ph';
   oneDevicePerAccount: boolean;
   legacyPasswordKey: string;
-  /** smtp://user:password@host:port; without it mails are files in the data folder. */
+  /** The mail server, as smtp://user:password@host:port. Without one, mails are written to files in the data folder. */
   smtpUrl?: string;
   mailFrom: string;
-  /** Gets what users report. */
+  /** The email address that gets the problems which users report. */
   supportEmail?: string;
   /** The account of whoever runs the server. */
   operator?: { email: string; password: string };

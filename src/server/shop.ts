@@ -184,5 +184,5 @@ async function upgrade(database: Database): Promise<void> {
   }
 }
 
-/** Leaves out the query, which may contain secrets. */
+/** The path of a request without its query, which may contain secrets. */
 const pathOf = ({ url = '' }: IncomingMessage): string => url.replace(/[?#].*/s, '');

@@ -27,7 +27,7 @@ test('sales after a power cut are later than the counts before it, whatever the 
   await sell(4);
   expect((await admin.post(`/api${session}/commit`)).body.adjustments).toEqual([]);
 
-  // A phone goes by the shop's clock, so that has to go on.
+  // Phones take the time of a count from the shop's clock, so that clock must not stand still.
   const phone = await startTestPhone(shop.url);
   await phone.ask('POST', '/auth/login', { username: 'admin', password: PASSWORD });
   const onPhone = await startCount();
@@ -53,7 +53,7 @@ test('a clock that is behind the last sale causes a warning, unless a phone made
     createdAt: new Date(Date.now() + 3_600_000),
   };
   await shop.db.insert(ordersTable).values({ ...sale, id: 70_000_000_001, syncId: '1' });
-  // As after the clock was corrected by a minute.
+  // A sale a minute ahead causes no warning, because somebody may just have corrected the clock.
   const shortlyAhead = new Date(Date.now() + 60_000);
   await shop.db.insert(ordersTable).values({ ...sale, id: 4, syncId: '4', createdAt: shortlyAhead });
   await shop.restart();

@@ -31,7 +31,7 @@ export interface TestShop {
   stranger(): Promise<TestBrowser>;
   /** All mails sent so far, the oldest first. */
   mails(): Promise<string[]>;
-  /** Starts the server anew on the same data, with other settings if given. */
+  /** Restarts the server on the same data, with the changed settings if there are any. */
   restart(changes?: Partial<Settings>): Promise<void>;
   /** Copies all data, as the shop's backup does. */
   backUp(): Promise<Backup>;
@@ -39,7 +39,7 @@ export interface TestShop {
 }
 
 export interface Backup {
-  /** Starts the server anew on the copy. */
+  /** Restarts the server on the copy. */
   restore(): Promise<void>;
 }
 
@@ -121,7 +121,7 @@ export interface Answer {
   headers: Headers;
 }
 
-/** Has its own cookies and device id, as a person's browser has. */
+/** Sends requests as a person's browser does, with its own cookies and device id. */
 export class TestBrowser {
   readonly deviceId = crypto.randomUUID();
   cookie = '';

@@ -21,7 +21,7 @@ function ask(path: string, body: unknown, secret = token) {
 const push = (tableName: string, payload: object, op = 'insert', syncId = tableName) =>
   ask('push', { entries: [{ tableName, op, syncId, orvekAccountId: 2, payload }] });
 
-test('values that no request could store are not taken from a phone either', async () => {
+test('values that no request could store are replaced when a phone sends them', async () => {
   const page = `data:text/html;base64,${btoa('<script>alert(1)</script>')}`;
   const barcodes = [4800011, '4800022', null];
   await push('products', { name: 'Soap', barcodes, wholesaleBarcodes: 7, suppliers: { a: 1 }, imageUrl: page });
@@ -110,7 +110,7 @@ test('tills can sell after a restart, even if a count has an invalid time', asyn
   expect(await sellAfterNewStart()).toBe(201);
 });
 
-test('a record that clashes for good is refused, and the next one is taken', async () => {
+test('a record with a conflict that cannot be settled is refused, and the next one is taken', async () => {
   const shift = { userId: 2, userName: 'Ana', dayBucket: '2026-12-23' };
   await shop.db
     .insert(attendanceRecordsTable)

@@ -26,7 +26,9 @@ export async function trackChanges(database: Database): Promise<void> {
 
 const DAY = 86_400_000;
 
-/** A device that was away for longer gets all rows in place of the changed ones. */
+/**
+ * How many days the change log goes back. A device that was away for longer gets all rows, not only the changed ones.
+ */
 export const DAYS_REMEMBERED = 90;
 
 /**
@@ -85,8 +87,9 @@ export async function addLogCheckpoint(work: Work): Promise<number> {
 const CHECKPOINT = '~';
 
 /**
- * Detects that this database was restored from a backup: the device knows an entry of the change log that is
- * missing here. Returns the time of the last entry that both know, or undefined if nothing is missing.
+ * Detects that this database was restored from a backup. `heardOf` is the time of the last entry of the change log that
+ * a device has received. If this entry is missing here, returns the time of the last one before it, otherwise
+ * undefined.
  */
 export async function findRestorePoint({ sql, orvekAccountId }: Work, heardOf: number): Promise<number | undefined> {
   const [[last, isForgotten] = []] = await sql.all(

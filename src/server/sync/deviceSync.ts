@@ -28,7 +28,7 @@ export function deviceSync(dispatch: Dispatch): RouterShim {
   const sync = Router();
 
   sync.post('/push', async (req, res) => {
-    // Not 403: a removed device keeps its unsent changes until somebody signs in on it again.
+    // A removed device gets 401, not 403, because it then keeps its unsent changes until somebody signs in on it again.
     const device = await findDevice(req, 401);
     await refuseIfRestored(req);
     const { entries } = req.body;
@@ -92,8 +92,8 @@ export function deviceSync(dispatch: Dispatch): RouterShim {
 }
 
 /**
- * Refuses a device that knows of newer changes than this server. The server was then restored from a backup, and
- * the device has to start over before anything is exchanged ("After a restored backup" in `docs/devices.md`).
+ * Refuses a device that has received newer changes than this server has. The server was then restored from a backup,
+ * and the device has to start over before anything is exchanged ("After a restored backup" in `docs/devices.md`).
  */
 async function refuseIfRestored(req: RouteRequest): Promise<void> {
   const { heardOf } = req.body;
@@ -104,7 +104,10 @@ async function refuseIfRestored(req: RouteRequest): Promise<void> {
 const MOST_ENTRIES = 50;
 const MOST_REFERENCES = 500;
 
-/** Reads for which a device lacks a part of the history: its path here, and the route that answers it. */
+/**
+ * Reads that a device passes on to this server, because it has only a part of the history. Each has its path below
+ * `/sync`, and the path of the route that does the work.
+ */
 const HISTORY_READS: readonly [string, string][] = [
   ['/orders', '/orders'],
   ['/orders/page', '/orders/page'],

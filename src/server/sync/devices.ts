@@ -9,9 +9,9 @@ import { newSecret } from '../sessions.ts';
 
 /** A device that keeps a copy of the shop and works without a connection. */
 export interface PairedDevice {
-  /** Selects the range from which it takes the ids of new rows. */
+  /** Selects the range from which the device takes the ids of new rows. */
   number: number;
-  /** Sales and other history from before this time were never sent to it. */
+  /** Sales and other history from before this time were never sent to the device. */
   historyFrom: number;
   lastSeenAt: number;
 }
@@ -34,7 +34,10 @@ type Asking = Work & Pick<RouteRequest, 'header'>;
 
 const COLUMNS = 'number, orvek_account_id, history_from, last_seen_at';
 
-/** Pairs a device whose user has typed the account's password, and gives it the token that it shows from then on. */
+/**
+ * Pairs a device whose user has typed the account's password, and returns the token that the device sends with its
+ * later requests.
+ */
 export async function pairDevice(req: RouteRequest): Promise<{ device: PairedDevice; syncToken: string }> {
   const { email, secret: password } = credentialsOf(req);
   const account = await verifyOwner(req, email, password);
@@ -54,8 +57,8 @@ const PAIR = `
   RETURNING ${COLUMNS}`;
 
 /**
- * Finds the device whose token a request shows. The request then works for its account. The e-mail address beside the
- * token is ignored, because the owner may have changed it since.
+ * Finds the device by the token that a request brings, and runs the request for the account of that device. The e-mail
+ * address beside the token is ignored, because the owner may have changed it since.
  */
 export async function findDevice(req: Asking, statusOfRevoked: 401 | 403): Promise<PairedDevice> {
   const [row] = await req.sql.all(
@@ -89,7 +92,7 @@ export async function noteVisit(work: Work, device: PairedDevice, historyFrom: n
   );
 }
 
-/** HTTP Basic, in UTF-8. */
+/** Reads the credentials from the HTTP Basic header of a request. They are in UTF-8. */
 function credentialsOf(req: Asking): { email: string; secret: string } {
   const [, encoded = ''] = /^Basic ([\w+/]+=*)$/i.exec(req.header('authorization') ?? '') ?? [];
   const [, email = '', secret = ''] = /^([^:]*):(.*)$/s.exec(Buffer.from(encoded, 'base64').toString()) ?? [];

@@ -29,7 +29,10 @@ import { paidForReturned, type Returned, refundStatusOf, returnedBetween } from 
 import { addLateStockChange } from './receivedStock.ts';
 import { findRestored } from './restoredRecords.ts';
 
-/** A refund or void as a device worked it out from what it knew, with its time by the clock of the store server. */
+/**
+ * A refund or void with the amounts that a device computed from its own copy of the sale. `at` is its time by the clock
+ * of the store server.
+ */
 export type SentReturn = Returned & {
   opId: string;
   at?: number;
@@ -73,16 +76,16 @@ export async function isInRestoredSale(work: Work, sale: Sale, sent: Body, arriv
 }
 
 /**
- * Corrects a sale that two devices have refunded or voided before they heard of each other. Both have handed out money,
- * and both drawers stay short of it. But the goods came back once. So the excess of the second refund is undone: in the
- * stock, in the customer's debt, and in what the register that sold is expected to hold.
+ * Corrects a sale that two devices have refunded or voided before they synced. Both have handed out money, and both
+ * drawers stay short of it. But the goods came back once. So the excess of the second refund is undone: in the stock,
+ * in the customer's debt, and in what the register that sold is expected to hold.
  */
 export async function correctDoubleRefund(work: Work, before: Sale, sent?: SentReturn): Promise<void> {
   const { order, lines } = await limitRefund(work, before);
   if (!sent || !(await claimOnce(work, sent.opId))) return;
   const { goods, value, cash, ewallet } = returnedBetween(before, orderRecord(order, lines));
-  // The second refund put goods on the shelf that were never there. They are taken off as of that time, because a count
-  // made since then already shows that.
+  // The second refund put goods on the shelf that were never there. They are taken off as of the time of that refund,
+  // because any later count of the shelf has already noticed that they are missing.
   const now = shopTime(work);
   const secondReturn = Math.min(now, Math.max(sent.at ?? now, Number(before.voidedAt ?? before.refundedAt)));
   for (const line of lines) {
@@ -124,16 +127,17 @@ async function limitRefund(
 }
 
 /**
- * The note of the ledger entry that charges a debt again which two refunds have lowered. Entries are recognized by it,
- * so it never changes.
+ * The note of the ledger entry that raises a debt again after two refunds have lowered it. The server finds such
+ * entries by this text, so it must never change.
  */
 export const DOUBLE_REFUND_NOTE = 'Taken back on two devices: counts once';
 
 async function chargeAgain(work: Work, order: StoredOrder, sent: SentReturn, takenTwice: number): Promise<void> {
   const { id: orderId, customerId } = order;
   if (!customerId || !(await findRow(work, customersTable, customerId))) return;
-  // One device may have taken the refund off the debt, while the other one, which had heard that the debt was paid,
-  // handed it out. Then the shop seems to owe the customer that amount. What it owed them before the sale stays theirs.
+  // One device may have taken the refund off the debt, while the other one, which already had the customer's payment of
+  // that debt, handed the money out. Then the shop seems to owe the customer that amount. What it owed them before the
+  // sale stays theirs.
   const { balance } = await readDebt(work, customerId);
   const tooMuch = Math.max(0, Math.min(-balance, await takenOffDebt(work, order)));
   const amount = Math.min(takenTwice, sent.credit, sent.offDebt + tooMuch);

@@ -4,8 +4,8 @@ import { LISTED_PRODUCTS, lastChangeTime } from './changeTracking.ts';
 
 const DAY = 86_400_000;
 /**
- * So many products are read in ten milliseconds. If more have changed, the whole list is read again, which delays no
- * sale.
+ * The most changed products that are listed one by one, because reading them takes ten milliseconds. If more have
+ * changed, the page fetches the whole list again, which delays no sale.
  */
 const MOST_CHANGED = 200;
 

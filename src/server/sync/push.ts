@@ -34,7 +34,7 @@ import { applyStockChange } from './receivedStock.ts';
 export interface PushResult {
   index: number;
   syncId: unknown;
-  /** A refused entry stays on the device, which tries it again later. The others are done. */
+  /** A refused entry stays on the device, which sends it again later. The device removes the others. */
   status: 'applied' | 'skipped' | 'refused';
   error: string | null;
 }
@@ -53,7 +53,7 @@ export async function applyEntries(
     orvekAccountId,
     deviceNumber: host.deviceNumber,
     sender: device.number,
-    wasDeleted: (table, name) => wasDeleted(work, table, name),
+    wasDeleted: (table, ref) => wasDeleted(work, table, ref),
   };
   const results: PushResult[] = [];
   const times = entries.map((entry) => timeOf(Object(entry)));
@@ -82,7 +82,7 @@ function isAboutEntry(error: unknown): boolean {
   return !(cause instanceof DatabaseError) || cause.code === CONSTRAINT_VIOLATED;
 }
 
-/** Nobody sells a product and counts it within this time. */
+/** A time so short that nobody can sell a product and also count it. */
 const SOON_MS = 10;
 
 /** When a record was written on its device. */
@@ -92,8 +92,8 @@ const timeOf = ({ payload }: Body): number | undefined => {
 };
 
 /**
- * `movedAt` is the time of a stock change from an older app version, which sends none. A device sends its changes in
- * order, so the goods moved right after the entry before them.
+ * Applies one change. `movedAt` is the time of a stock change from an older app version, which sends none. A device
+ * sends its changes in order, so the goods moved right after the entry before them.
  */
 async function applyEntry(work: Work, entry: Body, arrival: Arrival, movedAt: number): Promise<ChangeOutcome> {
   const { tableName, op, syncId, orvekAccountId } = entry;
@@ -124,7 +124,7 @@ async function applyEntry(work: Work, entry: Body, arrival: Arrival, movedAt: nu
   }
 }
 
-/** A new password ends the sign-ins with the old one, wherever it was set. */
+/** Signs somebody out in all browsers if a device sends a new password for them. */
 async function signOutWithNewPassword(work: Work, staff: Body, arrival: Arrival): Promise<void> {
   if (!('passwordHash' in Object(staff.changes))) return;
   const { sql, session, host, afterCommit } = work;
@@ -135,7 +135,7 @@ async function signOutWithNewPassword(work: Work, staff: Body, arrival: Arrival)
 }
 
 /**
- * A field that only the insert of a record has. It tells inserts from updates of older app versions, which don't say
+ * For each table, a field that only an insert has. It tells inserts from updates by older app versions, which don't say
  * what they have changed.
  */
 const BROUGHT_ONCE = new Map<SQLiteTable, string>([
@@ -145,8 +145,8 @@ const BROUGHT_ONCE = new Map<SQLiteTable, string>([
 
 /**
  * Refuses an update whose insert has not arrived, because the device will send the refused insert again. If the update
- * were stored as the whole record, the insert would be older than that: a sale would lose its lines, and amounts would
- * be added twice.
+ * were stored as a whole record, the insert would then be refused as outdated: a sale would lose its lines, and amounts
+ * would be added twice.
  */
 async function awaitInsert(work: Work, table: SQLiteTable, record: Body, arrival: Arrival): Promise<void> {
   const rest = BROUGHT_ONCE.get(table);
@@ -174,7 +174,7 @@ async function deleteRecord(work: Work, table: SQLiteTable, record: Body, arriva
   if (table === customersTable) {
     const isHers = eq(customerLedgerTable.customerId, id);
     if ((await readDebt(work, id)).balance > numberOrZero(record.owed)) {
-      // On the device she was deleted, which entered her payments in the registers. These entries have arrived already.
+      // When the device deleted her, it entered her payments in the registers. These entries have arrived already.
       await removePaymentEntries(work, isHers);
       await resendPerson(work, customersTable, id);
       return { status: 'skipped', error: 'This customer has new purchases on credit.' };
@@ -195,7 +195,10 @@ async function resendPerson(work: Work, people: typeof usersTable | typeof custo
   }
 }
 
-/** Devices hold only a part of what a closed branch has done, so its records are moved here. */
+/**
+ * Moves the records of a closed branch to another one. The store server does this, because devices have only a part of
+ * those records.
+ */
 async function clearBranch(work: Work, id: number, { mergedIntoSyncId }: Body, arrival: Arrival): Promise<void> {
   const [mergedInto] = await findRowIds(work.sql, branchesTable, [{ syncId: mergedIntoSyncId }], arrival);
   await clearBranches(work, [id], mergedInto);

@@ -36,8 +36,8 @@ export async function storeShortage(work: Work, record: Body, arrival: Arrival):
 
 /** Whether the cashier has already brought the cash, or there is another deduction that nobody has declined. */
 async function isSettled(work: Work, { closingReportId, closingReportSyncId }: Body, arrival: Arrival) {
-  const name = { id: closingReportId, syncId: closingReportSyncId };
-  const report = await findStoredRow(work, closingReportsTable, name, arrival);
+  const ref = { id: closingReportId, syncId: closingReportSyncId };
+  const report = await findStoredRow(work, closingReportsTable, ref, arrival);
   return report && ((await isShortagePaid(work, report)) || (await findActiveDeduction(work, report)));
 }
 
@@ -58,8 +58,8 @@ async function removeAdjustments(work: Work, adjustments: readonly unknown[], ar
 }
 
 /**
- * Stores that somebody was paid for a pay period. If two devices mark the same period as paid, the first one stands,
- * and the other device gets that record.
+ * Stores that somebody was paid for a pay period. If two devices mark the same period as paid, the record that arrives
+ * first is kept, and the other device gets it.
  */
 export async function storePayment(work: Work, record: Body, arrival: Arrival): Promise<ChangeOutcome> {
   const t = payrollPaymentsTable;
@@ -86,8 +86,8 @@ export async function storePayment(work: Work, record: Body, arrival: Arrival): 
 }
 
 /**
- * Stores one person's 13th-month pay. If two devices pay out the same year separately, the run that arrives first
- * stands, and nothing of the other is kept.
+ * Stores one person's 13th-month pay. If two devices pay out the same year separately, the run that arrives first is
+ * kept, and the other one is dropped.
  */
 export async function storeThirteenthMonth(work: Work, record: Body, arrival: Arrival): Promise<ChangeOutcome> {
   const { runId: id, runSyncId: syncId, payoutAdjustmentSyncId } = record;

@@ -60,8 +60,8 @@ export async function applyStockChange(
     const isGone = await wasDeleted(work, productsTable, product);
     return isGone ? { status: 'skipped', error: TOMBSTONED } : refuse(409, 'The product or its branch is not known.');
   }
-  // Older app versions send the differences of a count as stock changes, too. Here they are worked out from its
-  // session.
+  // Older app versions send the differences of a count as stock changes, too. This server computes the differences
+  // itself, from the session of the count.
   if (reason === 'inventory_count') return { status: 'skipped' };
   const given = await findRestored(work, productsTable, productId, record, arrival);
   const isInGiven = given && !given.isOwn && given.holdsChange;
@@ -125,8 +125,8 @@ async function backdateMovement(
 }
 
 /**
- * Adds a stock change to a shelf as of the time at which it happened (`origin.at`). If the shelf was counted since then,
- * or since the time `since`, the count already includes the change, and the shelf stays as it was counted. Returns the
+ * Adds a stock change to a shelf as of the time when it happened (`origin.at`). If the shelf was counted since then, or
+ * since the time `since`, the count already includes the change, and the shelf stays as it was counted. Returns the
  * time of that count.
  */
 export async function addLateStockChange(
@@ -190,8 +190,8 @@ async function doubtCount(work: Work, productId: number, countedAt: number): Pro
 }
 
 /**
- * Replaces count times in the future by the current time. A device whose date is ahead sends them, and until then no
- * other count of that shelf would stand.
+ * Replaces count times in the future by the current time. A device whose clock is ahead sends such times. Until they
+ * have passed, every other count of that shelf would seem older.
  */
 export function clampCountTimes(work: Work, record: Body): Body {
   const now = shopTime(work);
@@ -267,8 +267,8 @@ export async function storeAdjustment(work: Work, record: Body, arrival: Arrival
  */
 async function isUnmoved(work: Work, record: Body, arrival: Arrival): Promise<boolean> {
   if (!record.transferId || !arrival.keepsIds) return false;
-  const name = { id: record.productId, syncId: record.productSyncId };
-  const [productId = 0] = await findRowIds(work.sql, productsTable, [name], arrival);
+  const ref = { id: record.productId, syncId: record.productSyncId };
+  const [productId = 0] = await findRowIds(work.sql, productsTable, [ref], arrival);
   const given = await findRestored(work, productsTable, productId, record, arrival);
   return !given?.isTogether;
 }

@@ -35,7 +35,7 @@ beforeAll(async () => {
 });
 afterAll(() => shop.close());
 
-/** The network side of a phone. What it sends is made by the routes, on a test device. */
+/** Sends requests as a phone does. The changes in them come from the routes, which run on a test device. */
 class Phone {
   readonly browser = shop.browser();
   number = 0;
@@ -156,7 +156,7 @@ test('a refused entry leaves nothing behind and does not stop the others', async
   expect((await admin.get('/api/suppliers')).body).toMatchObject([{ companyName: 'Last' }]);
 });
 
-test('after a refused insert, an update waits until it has arrived, and a deletion cancels it', async () => {
+test('if an insert was refused, updates are refused until it arrives, and a deletion cancels it', async () => {
   const phone = await pairedPhone();
   const of = (tableName: string, syncId: string) => ({ tableName, syncId });
   const [sale, soap, gone] = [of('orders', 'sale'), of('products', 'soap'), of('suppliers', 'gone')];
@@ -386,8 +386,8 @@ test('a first pull brings the last weeks, and whatever is still open', async () 
   // A second phone with a shorter history must not shorten the history of the first.
   await (await pairedPhone()).pull({ windowDays: 30 });
 
-  // A refunded old sale stays away, or the phone would believe that it has all sales since then. It does learn how open
-  // records have ended.
+  // A refund doesn't bring an old sale, or the phone would seem to have all sales since then. But the phone gets old
+  // records that were open and have now ended.
   await shop.db.update(ordersTable).set({ refundStatus: 'full' });
   await shop.db
     .update(closingReportsTable)
@@ -409,7 +409,7 @@ test('a first pull brings the last weeks, and whatever is still open', async () 
 test.each([
   ['an hour ago', -1 / 24],
   ['in the future', 1],
-  ['longer ago than the server remembers', -200],
+  ['before the change log begins', -200],
 ])('a pull since %s brings what was changed since, and who was dismissed', async (_, days) => {
   const phone = await pairedPhone();
   const staff = { orvekAccountId: 2, fullName: 'Cy', passwordHash: '-' };
