@@ -8,7 +8,7 @@ import { fetchSnapshot, storeList, unreachable } from './pull.ts';
 import { storePullMarker } from './pullMarker.ts';
 import { networkFetch, type ServerAccess } from './storeServer.ts';
 
-/** Binds this device to a business, so that its staff can sign in here without a connection. */
+/** Routes that bind this device to a business, so that its staff can sign in here without a connection. */
 export function accountRoutes(device: Device, cloudUrl: string, onBound: () => void): RouterShim {
   const accounts = Router();
 

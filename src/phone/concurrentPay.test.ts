@@ -69,7 +69,7 @@ const approve = (installments: number) => ({ decision: 'approve', installments }
 const [decline, delay] = [{ decision: 'decline' }, { decision: 'delay' }];
 
 test.each([[[0, 1]], [[1, 0]]])(
-  'if two phones decide on the same shortage, the first decision that arrives stands: %j',
+  'if two phones decide on the same shortage, the first decision that arrives is kept: %j',
   async (order) => {
     const phones = [await openPhone(), await openPhone()];
     const SHORTAGE = `SELECT status FROM shortage_deductions WHERE closing_report_id = ?1
@@ -154,7 +154,7 @@ test.each([
 ])('the 13th month of %i that two phones pay out at once is paid once', async (year, order) => {
   const phones = [await openPhone(), await openPhone()];
   for (const [at, phone] of order.entries()) {
-    // The second phone knows of one more person.
+    // When the second phone pays out, one more person has earned something.
     await work([ben, cy][at]!, year);
     const run = await phones[phone]!.ask('POST', '/thirteenth-month/finalize', { year });
     expect(run).toMatchObject({ itemCount: at + 1 });
@@ -170,7 +170,7 @@ test.each([
   expect((await office!.post('/api/thirteenth-month/finalize', { year })).status).toBe(409);
 });
 
-test('if two phones mark a wage as paid, the first mark stands on all devices', async () => {
+test('if two phones mark a wage as paid, the first mark is kept on all devices', async () => {
   const rosa = await shop.signedIn('admin', { fullName: 'Rosa', syncId: 'rosa' });
   const month = { userId: ben!.user.id, periodStartBucket: '2023-03-01', periodEndBucket: '2023-03-31' };
   await shop.db
@@ -189,7 +189,7 @@ test('if two phones mark a wage as paid, the first mark stands on all devices', 
       kept ->> '$.outcome.days.2023-03-03'
     FROM payroll_payments WHERE period_start_bucket = '2023-03-01'`;
   expect(await agreed(phones, PAID)).toEqual([`${office!.user.fullName},400,600,600`]);
-  // What was earned after the mark can be paid by a phone that knows of the mark.
+  // A phone that has synced the mark can pay what was earned after it.
   await phones[0]!.ask('POST', mark, { ...month, salary: 600, handedOut: 400 });
   expect(await agreed(phones, PAID)).toEqual([`${office!.user.fullName},600,600,600`]);
   await phones[1]!.ask('POST', mark, { ...month, paid: false });

@@ -68,7 +68,8 @@ async function closeEarlier(id: number) {
   const moveClose = (ms: number) =>
     shop.database.run('UPDATE cash_funds SET close_time = close_time + ? WHERE id = ?', [ms, id]);
   await moveClose(-2000);
-  // Otherwise the register would lack what earlier tests took in those seconds.
+  // The right time is restored after the test. Otherwise the register would lack what earlier tests took in those two
+  // seconds.
   onTestFinished(async () => {
     await moveClose(2000);
   });
@@ -166,7 +167,7 @@ test('a restored sale has the refunds that it had, whoever made them and whichev
     const { stock, ...before } = await afterwards(last);
     await copy.restore();
     await first.goOnline(true);
-    // Nobody sends again what the office has taken off the stock since the backup.
+    // The goods of the office's own four sales are back in stock, because no phone sends these stock changes again.
     expect(await afterwards(last)).toEqual({ ...before, stock: String(Number(stock) + 4 * 3) });
   }
 });

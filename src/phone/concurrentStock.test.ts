@@ -16,7 +16,7 @@ beforeAll(async () => {
   for (const branchId of shop.branchIds) {
     await office.post('/api/cash-funds/open', { openAmount: 0, branchId, deviceId: `till ${branchId}` });
   }
-  // The clock of the second one is wrong.
+  // The clock of the second phone is wrong.
   phones = [await startTestPhone(shop.url), await startTestPhone(shop.url, { clockIsBehind: 300_000 })];
   for (const phone of phones) await phone.ask('POST', '/auth/login', { username: 'admin', password: PASSWORD });
 });
@@ -29,7 +29,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-/** Nobody sells and counts within the same moment. */
+/** Moves the clock on between two steps, because nobody sells and counts at the same moment. */
 const later = () => vi.advanceTimersByTime(1000);
 
 /** What really lies on a shelf. */
@@ -133,7 +133,7 @@ test.each([
   },
 );
 
-test('a delivery that a phone corrects without knowing of a count is added to the stock once', async () => {
+test('a delivery that a phone corrects before it has synced a count is added to the stock once', async () => {
   const { id: productId } = (await office.post('/api/products', { name: 'Flour', stock: 20, branchId: 2 })).body;
   const line = { productId, productName: 'Flour', quantity: 5, unitCost: 10, orderMode: 'retail' };
   const order = (await office.post('/api/purchase-orders', { supplier: 'Mill', branchId: 2, items: [line] })).body;

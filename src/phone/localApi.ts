@@ -24,9 +24,11 @@ export interface Engine {
   sync: SyncWorker;
 }
 
-/** Lists of these also show old records, which the phone reads from the store server and can't change. */
+/**
+ * Paths of records whose lists also show old ones. The phone reads those from the store server and can't change them.
+ */
 const WITH_OLD_RECORDS = /^\/api\/(orders|remittance|attendance)\/\d+/;
-/** Sent with 409, because a 404 means that the record was deleted everywhere. */
+/** This refusal is sent with 409, because a 404 would mean that the record was deleted everywhere. */
 const NOT_HERE = 'This record is not on this phone. If it is an old one, change it in the web app.';
 
 /** Builds everything between the page and the device's data: the routes that answer, and the sync. */

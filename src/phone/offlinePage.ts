@@ -7,9 +7,10 @@
  */
 export async function keepPageOffline(opened: Promise<unknown>, onRefused: (reason: string) => void): Promise<void> {
   const { serviceWorker } = navigator;
-  // Absent on pages that are not secure.
+  // `serviceWorker` is undefined on pages that were opened without HTTPS.
   if (!serviceWorker) return;
-  // The browser may activate a new version on its own, at any moment of the start.
+  // A page that came from the service worker listens at once, because the browser may activate a new version at any
+  // moment.
   if (serviceWorker.controller) openNewVersions(serviceWorker);
   // Copying the whole page for the first time would slow down the start, so it waits until the start is over.
   else await opened.catch(() => undefined);

@@ -10,7 +10,7 @@ export interface OpenedDatabase {
 }
 
 const FIRST_NAME = 'orvek_pos';
-/** Which of the databases on this device is in use. */
+/** The key in local storage for the name of the database that is in use. */
 const NAME_KEY = 'orvek.offline.database';
 
 /** Opens the encrypted database of this device; the first time it is empty. */
@@ -49,7 +49,8 @@ export async function openDeviceDatabase(onWaiting: () => void): Promise<OpenedD
 
 /**
  * Names the database that takes the place of an unreadable one. The old files are kept, because they may hold sales
- * that never reached the server. Two tabs that find them unreadable must come to the same new name.
+ * that never reached the server. The new name follows from the old one, because two tabs that find the files unreadable
+ * must open the same database.
  */
 function nameAfter(name: string): string {
   const [, number = '1'] = /-(\d+)$/.exec(name) ?? [];

@@ -94,7 +94,7 @@ test.each([
 ])('one change that %s does not hold up the others, which arrive in order', async (_, given, status) => {
   await queue(...Array.from({ length: 9 }, (_, at): Change => [`row ${at}`, at]));
   answer = (entries) => (entries.some(({ payload }) => payload === 4) ? given : takeAll(entries));
-  // Until it was sent again, nobody knows whether the server has the one without an answer.
+  // `push` returns false while nobody knows whether the server has the change that got no answer.
   expect([await push(), await push()]).toEqual(Array(2).fill(given !== undefined));
   expect(await left()).toEqual([`4,${status}`]);
   expect(batches.filter((batch) => !batch.includes(4)).flat()).toEqual([0, 1, 2, 3, 5, 6, 7, 8]);
@@ -123,14 +123,14 @@ test('without answers a push ends after six requests, and the next one begins wi
 test.each([
   ['a name', { name: null }, true],
   ['a sum', { amountPaid: { opId: 'once', done: 25 } }, false],
-])('after a lost answer to a change of %s (%j) the phone may pull: %s', async (_, changes, mayFetch) => {
+])('if the answer to a change of %s (%j) is lost, the phone may pull: %s', async (_, changes, mayFetch) => {
   const entry = { syncId: 'po', tableName: 'purchase_orders', op: 'update', orvekAccountId: 2 } as const;
   await database.withTransaction((sql) => outbox.enqueue({ sql }, { ...entry, payload: { changes } }));
   answer = () => undefined;
   expect(await push()).toBe(mayFetch);
 });
 
-test('changes that wait for another business are not in the number of waiting ones', async () => {
+test('the number of waiting changes leaves out those of another business', async () => {
   await queue(['soap', 1]);
   const elsewhere = { syncId: 'rice', payload: 2, tableName: 'products', op: 'update', orvekAccountId: 3 } as const;
   await database.withTransaction((sql) => outbox.enqueue({ sql }, elsewhere));
@@ -139,9 +139,9 @@ test('changes that wait for another business are not in the number of waiting on
 });
 
 test.each([
-  ['as many as the server takes', 'x', [50, 10]],
-  ['fewer when they are long', 'x'.repeat(3000), [33, 27]],
-])('changes go together, %s', async (_, payload, lengths) => {
+  ['as many changes as the server takes', 'x', [50, 10]],
+  ['fewer changes if they are long', 'x'.repeat(3000), [33, 27]],
+])('a batch has %s', async (_, payload, lengths) => {
   await queue(...Array.from({ length: 60 }, (_, at): Change => [`row ${at}`, payload]));
   answer = takeAll;
   await push();
@@ -157,8 +157,8 @@ test('no batch ends in the middle of a sale', async () => {
 });
 
 test.each([
-  ['401', { status: 401 }, true, 'Cloud rejected credentials (401)'],
-  ['a proxy without its server', { status: 502 }, false, 'Error: HTTP 502'],
+  ['an answer with status 401', { status: 401 }, true, 'Cloud rejected credentials (401)'],
+  ['an answer from a proxy whose server is off', { status: 502 }, false, 'Error: HTTP 502'],
   ['an answer from another server', {}, false, 'Error: the answer is not one of the store server'],
 ])('no change is parked because of %s', async (_, given, isSettled, lastError) => {
   await queue(['soap', 1], ['rice', 2]);

@@ -7,15 +7,15 @@ import { ServerRestored, throwIfRestored } from './restoredServer.ts';
 import { askServer, isReachable, type ServerAccess } from './storeServer.ts';
 
 /**
- * What was done on this device and is not on the server yet. An entry stays until the server has taken it. One that it
- * refuses is parked and lets the others pass.
+ * Keeps the changes made on this device until the server has stored them. A change that the server refuses is parked,
+ * and the others are still sent.
  */
 export class Outbox {
   readonly #database: Database;
   #state: PushState = { ...NOTHING_SENT };
   /**
    * An entry was parked because the server refused the whole request. That may have been the server's fault, so parked
-   * entries are retried as soon as it takes a batch.
+   * entries are retried as soon as the server takes a batch.
    */
   #wasInTrouble = false;
   #hasGotThrough = false;
@@ -57,8 +57,8 @@ export class Outbox {
   }
 
   /**
-   * Sends the account's changes, the oldest first. Returns false if an amount to add got no answer: until it is sent
-   * again, the server's stock and sums may or may not include it, so nothing should be pulled.
+   * Sends the account's changes, the oldest first. Returns false if the response to an amount to add was lost. The
+   * server's stock and sums may or may not include that amount, so nothing should be pulled until it is sent again.
    */
   async push(access: ServerAccess, orvekAccountId: number): Promise<boolean> {
     this.#state.running = true;
@@ -69,7 +69,7 @@ export class Outbox {
       this.#state.lastError = error ?? refusal;
       return !isOpen;
     } catch (failure) {
-      // The device itself can't go on: its disk is full.
+      // This is an error of the device itself, such as a full disk.
       if (!(failure instanceof ServerRestored)) this.#state.lastError = (failure as Error).message;
       throw failure;
     } finally {
@@ -77,7 +77,7 @@ export class Outbox {
     }
   }
 
-  /** The time of the latest change that this phone knows the server had, by the server's change log (`heardOf`). */
+  /** The time of the latest entry of the server's change log that the server has reported to this phone (`heardOf`). */
   async lastHeard(orvekAccountId: number): Promise<number | undefined> {
     const [[time] = []] = await this.#database.all(LATEST_KNOWN, [orvekAccountId]);
     return time ? Number(time) : undefined;
@@ -98,7 +98,7 @@ export class Outbox {
     await tx.run("UPDATE sync_outbox SET status = 'pending' WHERE orvek_account_id = ?", [orvekAccountId]);
   }
 
-  /** Queues entries before all that wait. */
+  /** Queues entries before all waiting ones. */
   async enqueueFirst(tx: Statements, entries: readonly OutboxEntry[]): Promise<void> {
     if (entries.length === 0) return;
     const ids = async () => (await tx.all('SELECT min(id), max(id) FROM sync_outbox'))[0]!.map(Number);
@@ -110,7 +110,7 @@ export class Outbox {
     }
     const [, last = 0] = await ids();
     await tx.run('UPDATE sync_outbox SET id = id - ? + ? WHERE id <= ?', [first, last + 1, before]);
-    // Sent changes are stored under their outbox id, so no later change may get it.
+    // Sent changes are stored under their outbox id, so no later change may get the same id.
     await tx.exec("UPDATE sqlite_sequence SET seq = (SELECT max(id) FROM sync_outbox) WHERE name = 'sync_outbox'");
   }
 
@@ -135,7 +135,7 @@ export class Outbox {
     return (await this.#database.run("UPDATE sync_outbox SET status = 'pending' WHERE status = 'failed'")) > 0;
   }
 
-  /** Returns the error that stopped it, if any. */
+  /** Sends all waiting changes in batches. Returns the error that stopped this, if any. */
   async #sendAll(access: ServerAccess, orvekAccountId: number): Promise<string | undefined> {
     let most = MOST_AT_ONCE;
     let after = this.#unanswered;
@@ -194,7 +194,8 @@ export class Outbox {
   async #settle(batch: StoredEntry[], { results, notedAt }: PushAnswer): Promise<void> {
     const taken: StoredEntry[] = [];
     for (const [at, entry] of batch.entries()) {
-      // Two changes of one row have the same sync id, so the place in the batch comes first.
+      // A result belongs to the entry at its `index`. The sync id is used only if there is no `index`, because two
+      // changes of one row have the same sync id.
       const result =
         results.find(({ index }) => index === at) ??
         results.find(({ index, syncId }) => index === undefined && syncId === entry.sent.syncId);
@@ -219,8 +220,8 @@ export class Outbox {
   }
 
   /**
-   * Updates `state.pending`. Returns why one of the parked entries was refused, if there are any, and whether an amount
-   * to add is still without an answer.
+   * Updates `state.pending`. Returns why one of the parked entries was refused, if there are any, and whether the
+   * response to an amount to add was lost (`isOpen`).
    */
   async #updatePending(orvekAccountId: number): Promise<{ refusal: string | null; isOpen: boolean }> {
     const [[pending, refusal, open] = []] = await this.#database.all(WHAT_IS_LEFT, [orvekAccountId]);
@@ -329,7 +330,7 @@ async function send(access: ServerAccess, batch: StoredEntry[], heardOf?: number
   const response = await askServer(access, '/api/sync/push', { body });
   await throwIfRestored(response);
   if (response.status === 401) throw new BatchRefused('Cloud rejected credentials (401)', false);
-  // These come from a proxy, so nobody knows whether the server has taken the batch.
+  // These statuses come from a proxy, so nobody knows whether the server has taken the batch.
   if (response.status >= 502 && response.status <= 504) throw new Error(`HTTP ${response.status}`);
   if (!response.ok) throw new BatchRefused(`HTTP ${response.status}`, response.status !== 403);
   const answer = await response.json();

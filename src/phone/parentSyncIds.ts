@@ -33,7 +33,7 @@ export async function addSyncIds(database: Statements, sent: readonly { tableNam
   }
 }
 
-/** An order brings its lines. */
+/** Returns the records in a payload with their tables: a single record, or an order and its lines. */
 function recordsIn(table: SQLiteTable, payload: Payload): [SQLiteTable, Payload][] {
   if (table !== ordersTable) return [[table, payload]];
   const items = Array.isArray(payload.items) ? payload.items : [];

@@ -59,7 +59,7 @@ test('a pull brings a new password, unless one that was set here still waits to 
   expect(await read()).toBe('own,Ana Reyes');
 });
 
-test('a device shows the welcome once', async () => {
+test('a device shows the welcome only once, even after a pull', async () => {
   const account = { id: 2, fullName: 'Nena' };
   for (const hasSeenWelcome of [false, true, false]) await arrive('orvekAccount', { ...account, hasSeenWelcome });
   const text = 'SELECT full_name, has_seen_welcome FROM orvek_accounts WHERE id = 2';

@@ -16,7 +16,7 @@ import { readSnapshot, type SnapshotPart } from './snapshotReader.ts';
 import { askServer, type ServerAccess } from './storeServer.ts';
 
 export interface PullRequest {
-  /** Only what has changed since the last answer, by the server's clock. */
+  /** Requests only what has changed since this time, by the server's clock. */
   since?: string;
   /**
    * The time in the server's change log up to which this phone has everything. It is more exact than `since`, which
@@ -34,14 +34,14 @@ export interface PullRequest {
    */
   historyFrom?: number | null;
   /**
-   * The time of the latest change that this phone knows the server had. If the server lacks it, it was restored from a
-   * backup.
+   * The time of the latest entry of the server's change log that the server has reported to this phone. If the server
+   * lacks that entry, it was restored from a backup.
    */
   heardOf?: number;
-  /** Only the account with its staff, as much as a sign-in needs. */
+  /** Requests only the account with its staff, as much as a sign-in needs. */
   tier?: 'identity';
   windowDays?: number;
-  /** Only rows from this one on, because the previous answer broke off there. */
+  /** Requests only the rows from this one on, because the previous response broke off there. */
   from?: { key: string; id: unknown };
 }
 
@@ -58,15 +58,18 @@ export async function fetchSnapshot(access: ServerAccess, deviceId: string, requ
   if (response.status === 401) throw new Error('Cloud rejected your credentials. Check email + password.');
   if (response.status === 501) throw new Error('That URL is running in sqlite mode, not as a cloud server.');
   const failure = `Cloud pull failed: HTTP ${response.status}`;
-  // A proxy answers with these while the server is off.
+  // A proxy responds with these statuses while the server is off.
   if (response.status >= 502 && response.status <= 504) throw new Unreachable(failure);
   throw new Error(response.status === 403 ? error : failure);
 }
 
-/** There was no connection to the server, or none that held. */
+/** There was no connection to the server, or it broke off. */
 export class Unreachable extends Error {}
 
-/** The account no longer knows this device: somebody has removed it, or the server was restored from a backup. */
+/**
+ * The device no longer belongs to the account: somebody has removed it, or the server was restored from a backup that
+ * is older than the device.
+ */
 export class DeviceRemoved extends Error {}
 
 /** Reads a snapshot while it arrives. */
@@ -84,7 +87,7 @@ export function unreachable(reason: string | null): Unreachable {
   );
 }
 
-/** Tells `storeArriving` that the rows come from the store server. */
+/** Returns the argument by which `storeArriving` sees that the rows come from the store server. */
 export function arrivalFromServer({ orvekAccountId, deviceNumber }: Owner): Arrival {
   return { orvekAccountId, deviceNumber, sender: STORE_SERVER };
 }
@@ -159,7 +162,7 @@ async function withHigherCounters(
 }
 
 /**
- * Applies the changes that still wait in the outbox to the fetched records, because the server doesn't know them yet.
+ * Applies the changes that still wait in the outbox to the fetched records, because the server doesn't have them yet.
  * If a whole record waits, this phone's version stays, unless it was changed later elsewhere.
  */
 async function withWaitingChanges(

@@ -10,7 +10,7 @@ import type { Device } from './device.ts';
  */
 const t = sqliteTable('orvek_pull_marker', {
   orvekAccountId: integer('orvek_account_id').primaryKey(),
-  /** The number by which the store server knows this device. New rows get ids from the range of this number. */
+  /** The number that the store server has given this device. New rows get ids from the range of this number. */
   deviceNumber: integer('device_number').notNull(),
   /** When the last complete pull began, by the server's clock. Null until everything was fetched once. */
   pulledAt: text('pulled_at'),

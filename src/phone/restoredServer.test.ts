@@ -178,7 +178,7 @@ test.each([
       await copy.restore();
 
       await seller.goOnline(true);
-      // Somebody may do the steps again, because the phone that did them may never connect again.
+      // In the second round the office repeats the steps, because the phone that took them may never connect again.
       if (isDoneAgain && before.length > 0) {
         for (const step of since) expect((await office.post(`/api${path}/${step}`)).status).toBe(200);
       }
@@ -198,7 +198,7 @@ test.each(['office', 'phone'])(
     const isOffice = receiver === 'office';
     let copy = await shop.backUp();
     const path = `/stock-transfers/${(await office.post('/api/stock-transfers', form)).body.id}`;
-    // If the backup has the transfer, only a device that has moved it on sends it.
+    // If the backup already has the transfer, only a phone that has changed its status sends it again.
     if (!isOffice) copy = await shop.backUp();
     for (const step of ['approve', 'send']) await office.post(`/api${path}/${step}`);
     await phone.goOnline(true);

@@ -17,10 +17,10 @@ import { ONBOARD_STEPS, type OnboardStep } from '../database/sync/steps.ts';
 import { groupedBy } from '../domain/groups.ts';
 import { sum, withoutRoundingNoise } from '../domain/numbers.ts';
 
-/** The store server lacks a change that this phone knows it had, so it was restored from a backup. */
+/** The store server lacks a change that it had reported to this phone before, so it was restored from a backup. */
 export class ServerRestored extends Error {
   constructor(
-    /** The time of the last change that both know. */
+    /** The time of the last change that both the phone and the server have. */
     readonly restoredTo: number,
   ) {
     super('The store server was restored from an older backup.');

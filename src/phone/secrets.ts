@@ -1,6 +1,6 @@
 /**
- * Secrets of this device, in the browser's own store. They are encrypted with a key that no script can read out, so a
- * copy of the store is of no use elsewhere.
+ * Reads a secret of this device from the browser's IndexedDB. Secrets are encrypted with a key that no script can read
+ * out, so a copy of the database is of no use elsewhere.
  */
 export async function readSecret(name: string): Promise<string | undefined> {
   const sealed = await ask<Sealed | undefined>('readonly', (store) => store.get(name));

@@ -12,8 +12,8 @@ interface Difference {
 }
 
 /**
- * The store server's steady clock, as far as a phone can tell. It times the sales made here, so that they can be
- * compared with counts made elsewhere.
+ * A phone's estimate of the store server's steady clock. It times the sales made here, so that they can be compared
+ * with counts made elsewhere.
  */
 export class ShopClock {
   #known: Difference;

@@ -18,7 +18,7 @@ interface Question {
   /** Sent as JSON, with POST. */
   body?: object;
   headers?: Record<string, string>;
-  /** For the whole call, until the last byte. */
+  /** The time limit for the whole call, until the last byte. */
   timeoutMs?: number;
   /** If the server has neither answered nor proved reachable after this time, the call fails. */
   connectMs?: number;

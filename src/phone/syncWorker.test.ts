@@ -14,9 +14,9 @@ beforeAll(async () => {
 afterAll(() => shop.close());
 
 test.each([
-  ['that was off is pulled from once, as soon as a push gets through', 502, 2],
-  ['with an error is not pulled from for a while', 500, 1],
-])('a server %s', async (_, status, pulls) => {
+  ['as soon as a push gets through, if the server was off', 502, 2],
+  ['only after a pause, if the server had an error', 500, 1],
+])('the phone pulls %s', async (_, status, pulls) => {
   const asked: string[] = [];
   const server = createServer(({ url = '' }, response) => {
     asked.push(url);
@@ -42,7 +42,8 @@ test('a phone that is updated after the server gets the data of a new column', a
   const phone = await startTestPhone(shop.url);
   const notes = () => phone.database.all('SELECT notes FROM customers');
   expect(await notes()).toEqual([['Pays on Fridays']]);
-  // As an app version without the column leaves it, up to the migrations of this start.
+  // Puts the database into the state of an app version without the column, in which this start has just run the newest
+  // migrations.
   await phone.database.exec(`
     UPDATE customers SET notes = NULL;
     ALTER TABLE orvek_pull_marker DROP COLUMN last_migration;

@@ -22,7 +22,7 @@ const FIRST_PULL_WINDOW_DAYS = 60;
 const FIRST_HISTORY_LIST = 'orders';
 /** Debounces pushes, because a sale makes a dozen changes. */
 const PUSH_DELAY_MS = 500;
-/** As `notedAt`, makes the phone fetch everything that a restored server still has. */
+/** With this value as `notedAt`, the next pull fetches everything that a restored server still has. */
 const FROM_THE_START = 0;
 
 /**
@@ -119,8 +119,8 @@ export class SyncWorker {
   }
 
   /**
-   * Pushes and pulls after the exchange that is still running, because that may be for the business to which the device
-   * belonged before. Unless a pull `isDue`, it normally only pushes.
+   * Waits for the running exchange, which may still be for the device's former business, then pushes and pulls. If no
+   * pull `isDue`, this usually only pushes.
    */
   async pullNext(isDue = true): Promise<{ ok: boolean }> {
     this.#pulls++;
@@ -133,7 +133,7 @@ export class SyncWorker {
 
   async #retryAll(): Promise<void> {
     await this.#outbox.retryParked();
-    // Even if a pull is running: that one may still wait for a connection that is gone.
+    // This doesn't skip the pull if one is running, because that one may still wait for a connection that is gone.
     await this.pullNext();
   }
 
@@ -251,8 +251,8 @@ export class SyncWorker {
       }
       // While the device is being bound to another business, the old token may still be in use.
       if (key === 'orvekAccount' && Reflect.get(value, 'id') !== orvekAccountId) throw new Error('Another account');
-      // Stored before the first rows arrive: somebody may sell in the meantime, and new rows need ids from this
-      // device's range.
+      // The marker is stored before the first rows, because somebody may sell in the meantime, and new rows need ids
+      // from this device's range.
       owner ??= await storePullMarker(device, { orvekAccountId, deviceNumber: Number(head.deviceNumber) });
       if (key === FIRST_HISTORY_LIST && isFirst && this.#readyToSellFor !== orvekAccountId) {
         this.#readyToSellFor = orvekAccountId;
@@ -317,7 +317,7 @@ async function ownPassword(tx: Statements, { userId = 0 }: StaffSession): Promis
 /** An answer that broke off, and how far it had come. */
 interface BrokenPull {
   orvekAccountId: number;
-  /** From the first answer. What has changed since then comes with the next pull. */
+  /** The times from the first response. What has changed since then comes with the next pull. */
   reached: Reached;
   /** The sync ids of all records that a restored server has sent, to find out what it has lost. */
   inventory: Set<unknown>;
