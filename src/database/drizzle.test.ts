@@ -26,7 +26,7 @@ test('values are read with the types that they were written with', async () => {
   expect(rice!.createdAt.getTime() % 1000).toBe(0);
   expect(Math.abs(Date.now() - rice!.createdAt.getTime())).toBeLessThan(5000);
 
-  // The trigger stamps changes as well, though only in whole seconds.
+  // This trigger sets `updated_at` too. Without it only the query layer does.
   await database.exec('DROP TRIGGER cash_funds_bump_updated_at');
   const old = new Date(5000);
   const session = { syncId: 's', orvekAccountId: 1, branchId: 1, userId: 1, userName: 'Ana', date: '2026-03-01' };

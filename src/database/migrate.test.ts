@@ -164,7 +164,7 @@ test('the update fills in the stock movements since the oldest open count began,
     [5, 1, 20, 700, 0],
     [6, 2, -2, expect.any(Number), 1],
   ]);
-  // Kept as long as the count is open.
+  // The movements are kept as long as the count is open.
   await forgetOldMovements(database);
   expect(await database.all('SELECT count(*) FROM shelf_movements')).toEqual([[5]]);
   await database.exec("UPDATE stock_take_sessions SET status = 'committed'");
@@ -172,7 +172,7 @@ test('the update fills in the stock movements since the oldest open count began,
   expect(await database.all('SELECT delta FROM shelf_movements')).toEqual([[-2]]);
 });
 
-test('the database itself stamps changes and records deletions', async () => {
+test('triggers set the time of each change and record deletions', async () => {
   const database = await openTestDatabase();
   await database.exec(sale);
   await database.exec(`

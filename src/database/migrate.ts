@@ -7,7 +7,7 @@ interface MigrationStatement {
   kind: string;
 }
 
-/** A shipped entry is never changed: a database that has recorded it does not read it again. */
+/** A migration. A shipped one must never change, because databases that have applied it don't run it again. */
 interface MigrationEntry {
   idx: number;
   tag: string;
@@ -18,14 +18,14 @@ export interface MigrationBundle {
   migrations: readonly MigrationEntry[];
 }
 
-/** Everything that builds the database, from the first table on. */
+/** All migrations, from the first table on. */
 export const migrationBundle: MigrationBundle = bundle;
 
 export const LAST_MIGRATION = Math.max(...bundle.migrations.map(({ idx }) => idx));
 
 /**
  * Applies the migrations that the database has not recorded yet, all in one commit: a start that is interrupted leaves
- * the database as it was. A migration that fails is undone. Those before it stay, unless `allOrNothing` is set.
+ * the database as it was. A migration that fails is undone. The ones before it stay, unless `allOrNothing` is set.
  */
 export async function runOfflineMigrations(
   database: Database,
@@ -94,8 +94,8 @@ async function apply(tx: Statements, { idx, tag, statements }: MigrationEntry): 
 }
 
 /**
- * Whether an error only says that a statement has taken effect before. Some databases already have a part of a
- * migration when it runs.
+ * Whether an error only says that the table or column of a statement exists already. Some databases already have a part
+ * of a migration when it runs.
  */
 export function isToleratedDdlError(message: string): boolean {
   return /already exists|duplicate column/i.test(message);

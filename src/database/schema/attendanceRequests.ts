@@ -16,7 +16,7 @@ export const attendanceRequestsTable = sqliteTable(
     leaveKind: text('leave_kind', { enum: LEAVE_KINDS }),
     hoursDecimal: decimal('hours_decimal'),
     otMode: text('ot_mode', { enum: OVERTIME_MODES }),
-    /** Null for the default of the settings. */
+    /** Null means the default in the settings. */
     otMultiplier: decimal('ot_multiplier'),
     newMorningClockIn: text('new_morning_clock_in'),
     newMorningClockOut: text('new_morning_clock_out'),

@@ -15,19 +15,22 @@ export const cashFundsTable = sqliteTable(
     deviceId: text('device_id'),
     userId: integer('user_id').notNull(),
     userName: text('user_name').notNull(),
-    /** In the UTC calendar, as on closing reports. */
+    /** The day of the opening in the UTC calendar, as on closing reports. */
     date: day('date').notNull(),
     openAmount: decimal('open_amount'),
     openEwalletAmount: decimal('open_ewallet_amount'),
     openTime: instant('open_time'),
-    /** Null as well when the register was closed without a count. */
+    /** The counted cash. Null while the register is open, or if it was closed without a count. */
     closeAmount: decimal('close_amount'),
     /** Null while the register is open. */
     closeTime: instant('close_time'),
     adjustments: json<CashFundAdjustment[]>('adjustments').default([]),
     ewalletAdjustments: json<CashFundAdjustment[]>('ewallet_adjustments').default([]),
     ewalletAccountSyncId: text('ewallet_account_sync_id'),
-    /** If empty, the account and opening balance above apply. */
+    /**
+     * The opening balance of each e-wallet account. If empty, there is one account, in the two columns
+     * `ewalletAccountSyncId` and `openEwalletAmount`.
+     */
     ewalletOpenings: json<EwalletOpening[]>('ewallet_openings').default([]),
     createdAt: createdAt(),
     updatedAt: updatedAt().$onUpdate(() => new Date()),

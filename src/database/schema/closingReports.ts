@@ -14,7 +14,7 @@ export const closingReportsTable = sqliteTable(
     cashFundId: integer('cash_fund_id').notNull(),
     userId: integer('user_id').notNull(),
     userName: text('user_name').notNull(),
-    /** In the UTC calendar. */
+    /** The day of the close in the UTC calendar. */
     date: day('date').notNull(),
     closedAt: instant('closed_at').notNull().default(now),
     snapshot: json<StoredClose>('snapshot').notNull(),

@@ -16,7 +16,7 @@ export const customerDisplayAdsTable = sqliteTable(
     textHeadline1: text('text_headline_1'),
     textHeadline2: text('text_headline_2'),
     textSubtext: text('text_subtext'),
-    /** Finds the same picture uploaded twice. */
+    /** The hash of the picture, to notice if the same one is uploaded twice. */
     imageSha256: text('image_sha256'),
     caption: text('caption'),
     displayOrder: integer('display_order').notNull().default(0),

@@ -10,7 +10,7 @@ export const payPeriodAdjustmentsTable = sqliteTable(
     id: id(),
     orvekAccountId: integer('orvek_account_id').notNull(),
     userId: integer('user_id').notNull(),
-    /** Belongs to the pay period that has this day. */
+    /** The adjustment belongs to the pay period that has this day. */
     effectiveDate: day('effective_date').notNull(),
     name: text('name').notNull(),
     kind: text('kind', { enum: VALID_KINDS }).notNull(),

@@ -20,11 +20,11 @@ export const posSettingsTable = sqliteTable(
       .notNull()
       .default('inclusive'),
     vatRate: decimal('vat_rate').notNull().default('12'),
-    /** For the part of the amount beyond whole thousands, up to 500. */
+    /** The fee for the part of an amount above full thousands (the 300 of 2300), if that part is at most 500. */
     remitFeeLow: decimal('remit_fee_low').notNull().default('10'),
-    /** For that part above 500. */
+    /** The fee for the part of an amount above full thousands (the 700 of 2700), if that part is more than 500. */
     remitFeeMid: decimal('remit_fee_mid').notNull().default('15'),
-    /** For each whole thousand. */
+    /** The fee for each full thousand. */
     remitFeePerK: decimal('remit_fee_per_k').notNull().default('20'),
     prepaidLoadFeeLow: decimal('prepaid_load_fee_low').notNull().default('5'),
     prepaidLoadFeeHigh: decimal('prepaid_load_fee_high').notNull().default('10'),
@@ -61,7 +61,7 @@ export const posSettingsTable = sqliteTable(
     birVendorAccred: text('bir_vendor_accred'),
     /** Milliseconds since the epoch. */
     birValidUntil: integer('bir_valid_until'),
-    /** Numbers invoices until the first device has a terminal of its own. */
+    /** The last invoice number, as long as no device has a terminal of its own (`birTerminalsTable`). */
     birReceiptCounter: integer('bir_receipt_counter').notNull().default(0),
     lateMultiplier: real('late_multiplier').notNull().default(3),
     undertimeMultiplier: real('undertime_multiplier').notNull().default(3),
@@ -86,7 +86,7 @@ export const posSettingsTable = sqliteTable(
      * separately.
      */
     configUpdatedAt: instant('config_updated_at'),
-    /** When the registration and its counter went to the first terminal. */
+    /** When the tax registration and its invoice counter were moved to the first terminal. */
     birTerminalsMigratedAt: instant('bir_terminals_migrated_at'),
   },
   (t) => [

@@ -32,7 +32,7 @@ export const usersTable = sqliteTable(
     /** Per hour, day or month, as `payType` says. */
     payRate: decimal('pay_rate'),
     paySchedule: text('pay_schedule', { enum: PAY_SCHEDULES }),
-    /** Badge of the time clock. */
+    /** The barcode of the badge with which the person clocks in. */
     barcode: text('barcode'),
     employmentStatus: text('employment_status', { enum: EMPLOYMENT_STATUSES }).notNull().default('active'),
     terminatedAt: instant('terminated_at'),
@@ -44,7 +44,7 @@ export const usersTable = sqliteTable(
     isFlexibleHours: flag('is_flexible_hours').notNull().default(false),
     flexStandardHoursPerDay: real('flex_standard_hours_per_day'),
     flexStandardDaysPerMonth: real('flex_standard_days_per_month'),
-    /** The hours that people with flexible hours are paid at least for a day on which they clocked in. */
+    /** Only for flexible hours: a day with a clock-in is paid as at least this many hours. */
     flexMinHoursPerVisit: real('flex_min_hours_per_visit').notNull().default(0),
     flexRoundingMinutes: integer('flex_rounding_minutes').notNull().default(60),
     createdAt: createdAt(),

@@ -20,7 +20,10 @@ export const productBranchOverridesTable = sqliteTable(
       .notNull()
       .references(() => branchesTable.id, { onDelete: 'cascade' }),
     branchSyncId: text('branch_sync_id'),
-    /** "include" sells the product only at branches so listed, "exclude" keeps it out of a warehouse. */
+    /**
+     * "include": the product is sold only at branches with such a row. "exclude": the product is kept out of this
+     * warehouse.
+     */
     mode: text('mode').$type<OverrideMode>().notNull(),
     createdAt: createdAt(),
     updatedAt: updatedAt(),

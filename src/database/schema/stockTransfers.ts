@@ -4,7 +4,7 @@ import { accountId } from './accountId.ts';
 import { branchesTable } from './branches.ts';
 import { createdAt, day, id, instant, json, updatedAt } from './columns.ts';
 
-/** Goods on their way from one branch to another. */
+/** Transfers of goods from one branch to another. */
 export const stockTransfersTable = sqliteTable('stock_transfers', {
   id: id(),
   syncId: text('sync_id'),

@@ -12,7 +12,7 @@ export const suppliersTable = sqliteTable(
     companyName: text('company_name').notNull(),
     contactPerson: text('contact_person'),
     contactDetails: text('contact_details'),
-    /** Null for the default of the settings. */
+    /** Null means the default in the settings. */
     leadTimeDays: integer('lead_time_days'),
     createdAt: createdAt(),
     updatedAt: updatedAt(),

@@ -2,7 +2,7 @@ import { index, integer, sqliteTable, text } from 'drizzle-orm/sqlite-core';
 import { accountId } from './accountId.ts';
 import { id, instant, now } from './columns.ts';
 
-/** Deleted rows, recorded by triggers. */
+/** Deleted rows, recorded by triggers. Nothing reads this table: sync uses `deleted_rows`. */
 export const syncTombstonesTable = sqliteTable(
   'sync_tombstones',
   {

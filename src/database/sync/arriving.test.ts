@@ -23,7 +23,7 @@ const {
   usersTable,
 } = schema;
 
-/** The range of ids of device 3, which is this one. */
+/** Where the id range of device 3 starts. These tests run as that device. */
 const OWN = 30_000_000_000;
 
 let database: Database;
@@ -114,7 +114,7 @@ test('a row that the table refuses does not stop the others', async () => {
   );
 });
 
-test('a record that both ends have created becomes one, with the sync id of the store server', async () => {
+test('a record that a device and the store server have both created becomes one, with the sync id of the store server', async () => {
   await db.insert(branchesTable).values({ id: 1, syncId: 'main', orvekAccountId: 2, name: 'Main' });
   await db.insert(productsTable).values({ id: 1, syncId: 'rice', orvekAccountId: 2, name: 'Rice' });
   const shelf = { productId: 1, branchId: 1, stock: '5' };
@@ -158,7 +158,7 @@ test('every unique index has a rule for two devices that give the same value', a
     const isSettled = sameBy?.join(', ') === columns || renamed.includes(columns.replace(/^lower\((.*)\)$/, '$1'));
     return isSettled ? [] : `${name}: ${columns}`;
   });
-  // This one is settled by ending the older of two open clock-ins.
+  // This conflict is settled by ending the older of two open clock-ins.
   expect(unsettled).toEqual(['attendance_records: user_id']);
 });
 

@@ -60,7 +60,7 @@ export async function storeArriving(
   });
 }
 
-/** Reads the fields that the table has, and no others that a sender may add. */
+/** Returns a function that reads a sent record. It takes only fields that the table has, and ignores all others. */
 function rowReader(table: SQLiteTable, { orvekAccountId }: Arrival): (record: ArrivingRecord) => ArrivingRow {
   const fields = Object.entries(getTableColumns(table)).filter(([field]) => field !== 'id');
   return (record) => {
@@ -132,7 +132,10 @@ async function insertRows(
   });
 }
 
-/** The defaults come from the definition. The database may have others for columns that were added later. */
+/**
+ * The default values of a table, from the schema in the code. The database itself may have other ones for columns that
+ * were added later.
+ */
 function defaultsOf(table: SQLiteTable): [string, StoredValue][] {
   const now = Math.floor(Date.now() / 1000) * 1000;
   return Object.entries(getTableColumns(table)).flatMap(([field, column]): [string, StoredValue][] => {

@@ -6,7 +6,7 @@ import { parentsOf } from './parents.ts';
 import { syncRulesOf } from './steps.ts';
 
 export interface Arrival {
-  /** The account that the rows belong to, whatever they say. */
+  /** The account that the rows belong to. An account that the rows name themselves is ignored. */
   orvekAccountId: number;
   /** The number of the device with this database. */
   deviceNumber: number;
@@ -21,7 +21,7 @@ export interface Arrival {
    * Whether a row was here and was deleted. Records that refer to it keep its id. An id that never had a row here is
    * dropped, because another row may get it later.
    */
-  wasDeleted?: (table: SQLiteTable, name: RowRef) => Promise<boolean>;
+  wasDeleted?: (table: SQLiteTable, ref: RowRef) => Promise<boolean>;
 }
 
 export const STORE_SERVER = 0;
@@ -35,17 +35,17 @@ export interface RowRef {
 }
 
 /**
- * Finds the ids that rows have in this database, in the order of `names`; undefined for rows that are not here. The
- * sender's id is used only if there is no sync id, or for a record that both ends have created.
+ * Finds the ids that rows have in this database, in the order of `refs`; undefined for rows that are not here. The
+ * sender's id is used only if there is no sync id, or for a record that the sender and this device have both created.
  */
 export async function findRowIds(
   tx: Statements,
   table: SQLiteTable,
-  names: readonly RowRef[],
+  refs: readonly RowRef[],
   { orvekAccountId, sender }: Arrival,
 ): Promise<(number | undefined)[]> {
   const name = getTableName(table);
-  const syncIds = new Set(names.flatMap(({ syncId }) => syncId || []));
+  const syncIds = new Set(refs.flatMap(({ syncId }) => syncId || []));
   const bySyncId = new Map<unknown, unknown>();
   if (syncIds.size > 0) {
     const found = await tx.all(
@@ -56,7 +56,7 @@ export async function findRowIds(
     for (const [syncId, id] of found) bySyncId.set(syncId, id);
   }
   const byId = new Map<unknown, { id: unknown; isTwin: boolean }>();
-  const ids = new Set(names.flatMap(({ id, syncId }) => (bySyncId.has(syncId) ? [] : id || [])));
+  const ids = new Set(refs.flatMap(({ id, syncId }) => (bySyncId.has(syncId) ? [] : id || [])));
   if (ids.size > 0) {
     const found = await tx.all(
       `SELECT sent.value, t.id, r.id FROM json_each(?1) sent
@@ -68,7 +68,7 @@ export async function findRowIds(
       byId.set(Number(sentId), { id, isTwin: renumbered !== null && syncRulesOf(table).sameBy !== undefined });
     }
   }
-  return names.map(({ id, syncId }) => {
+  return refs.map(({ id, syncId }) => {
     const found = byId.get(id);
     const known = bySyncId.get(syncId) ?? (!syncId || found?.isTwin ? found?.id : undefined);
     return known === undefined ? undefined : Number(known);
@@ -99,13 +99,13 @@ export async function setParentIds(
         rows.map((row) => ({ parent, row, id: row.record[parent.field], syncId: row.record[parent.syncIdField] })),
       )
       .filter(({ id, syncId }) => id || syncId);
-    const names = arrival.keepsIds ? named.map(({ syncId }) => ({ syncId })) : named;
-    const ids = await findRowIds(tx, parentTable, names, arrival);
-    for (const [at, { parent, row, ...name }] of named.entries()) {
+    const refs = arrival.keepsIds ? named.map(({ syncId }) => ({ syncId })) : named;
+    const ids = await findRowIds(tx, parentTable, refs, arrival);
+    for (const [at, { parent, row, ...ref }] of named.entries()) {
       if (ids[at]) row.values[parent.field] = ids[at];
       else if (parent.isKey && parent.isRequired) row.error = `${parent.field} names a row that is not here`;
       else if (parent.isKey) row.values[parent.field] = null;
-      else if (!parent.isRequired && (await arrival.wasDeleted?.(parent.table, name)) === false) {
+      else if (!parent.isRequired && (await arrival.wasDeleted?.(parent.table, ref)) === false) {
         row.values[parent.field] = null;
       }
     }
@@ -120,16 +120,19 @@ export async function setKnownIds(
   arrival: Arrival,
 ): Promise<void> {
   // A row with a sync id is not found by its id, because a device that lost its data gives the same ids again.
-  const names = rows.map(({ record: { id, syncId } }) => (syncId ? { syncId } : { id }));
-  const ids = await findRowIds(tx, table, names, arrival);
+  const refs = rows.map(({ record: { id, syncId } }) => (syncId ? { syncId } : { id }));
+  const ids = await findRowIds(tx, table, refs, arrival);
   for (const [at, { values }] of rows.entries()) if (ids[at]) values.id = ids[at];
   const missing = rows.filter(({ values }) => !values.id);
-  // A stored row that arrives itself is not the twin of another one: it may be about to get a new name.
+  // A stored row that is among the arriving ones is not the twin of another: this update may give it a new name.
   const named = new Set(rows.map(({ values }) => values.id));
   if (missing.length > 0) await findTwins(tx, table, missing, named, arrival);
 }
 
-/** Finds records that both ends have created, each with a sync id of its own (`sameBy`), and makes them one. */
+/**
+ * Finds records that the sender and this device have both created, each with a sync id of its own (`sameBy`), and makes
+ * them one.
+ */
 async function findTwins(
   tx: Statements,
   table: SQLiteTable,
@@ -161,7 +164,10 @@ async function findTwins(
   }
 }
 
-/** Gives a row another id, unless that is taken or other rows refer to its present one. */
+/**
+ * Gives a row another id, unless the new id is taken or other rows refer to the old one. Returns the id that the row
+ * has then.
+ */
 async function renumber(tx: Statements, table: SQLiteTable, id: number, wanted: unknown): Promise<number> {
   if (!isRowId(wanted)) return id;
   try {
@@ -173,7 +179,7 @@ async function renumber(tx: Statements, table: SQLiteTable, id: number, wanted: 
   }
 }
 
-/** Stores under which id the sender knows a row that has another one here, and forgets what is no longer true. */
+/** Stores the sender's id of each row that has another id here. Older notes about these ids are deleted. */
 export async function rememberIds(
   tx: Statements,
   table: SQLiteTable,
