@@ -34,7 +34,7 @@ export function isIdOf(deviceNumber: number, id: number): boolean {
   return Math.floor(id / IDS_PER_DEVICE) === deviceNumber;
 }
 
-/** Whether enough ids follow this one for its device to go on numbering. */
+/** Whether the device in whose range this id lies still has enough ids after it. */
 export function hasIdsLeftAfter(id: number): boolean {
   return id % IDS_PER_DEVICE < IDS_PER_DEVICE / 2;
 }

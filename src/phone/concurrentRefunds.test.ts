@@ -125,9 +125,10 @@ test.each([0, 1])(
 );
 
 test.each([
-  // The 120 are paid out in cash.
+  // The customer has no debt, so the refund of 120 is paid out in cash.
   [200, 80],
-  // 80 are taken off the debt, once although both phones do it. The rest is paid out.
+  // The customer owes 80 of the 120. Both phones take them off the debt, but only once in the end. The other 40 are
+  // paid out.
   [40, 0],
 ])(
   'a customer whom the shop owes %d is owed %d after a purchase on credit that two phones refund',

@@ -49,7 +49,7 @@ async function start() {
   tabs.onmessage = async ({ data }) => {
     if (data !== TAKE_OVER) return;
     await close();
-    // From now on this tab is the one that waits.
+    // After the reload this tab waits for the database.
     location.reload();
   };
   stage('engine:ready');

@@ -112,8 +112,8 @@ async function withoutWaitingChanges(
   const rows: Fields[] = await db.select().from(table).where(isOneOf(table.id, ids)).orderBy(asc(table.id));
   const o = syncOutboxTable;
   const isShelf = getTableName(table) === getTableName(productBranchStockTable);
-  // A shelf is found by its product and branch: changes that were made before the phone got the server's row have
-  // another sync id.
+  // The waiting changes of a shelf are found by its product and branch, because changes from before the phone got the
+  // server's row have another sync id.
   const keyOf = ({ syncId, productSyncId, branchSyncId }: Fields) =>
     isShelf ? `${productSyncId} ${branchSyncId}` : syncId;
   const name = isShelf ? sql`${o.payload} ->> 'productSyncId' || ' ' || (${o.payload} ->> 'branchSyncId')` : o.syncId;

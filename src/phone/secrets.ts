@@ -82,6 +82,6 @@ async function ask<T>(mode: IDBTransactionMode, act: (store: IDBObjectStore) => 
 
 async function begin(mode: IDBTransactionMode): Promise<IDBTransaction> {
   opening ??= open();
-  // Strict: a secret must be on the disk before anything that is encrypted with it.
+  // A strict transaction puts the secret on the disk before anything is encrypted with it.
   return (await opening).transaction(STORE, mode, { durability: 'strict' });
 }

@@ -36,8 +36,8 @@ export async function startOfflineApi(onWaiting: () => void): Promise<StartedEng
   const session = openSession();
   if (isNew && session.orvekAccountId) {
     noteLostData(recoveryReason ?? 'the browser has removed it');
-    // If the phone still has its token, it fetches everything again. Without it there would be no staff to sign in, so
-    // the phone has to be bound again.
+    // If the phone still has its token, it fetches everything again. Without the token there would be no staff to sign
+    // in, so the phone has to be bound again.
     const access = await browserAccess.read().catch(() => undefined);
     if (access) session.signOut('lostData');
     else session.clear();

@@ -15,7 +15,7 @@ export interface ServerAccess {
 }
 
 interface Question {
-  /** Sent as JSON, with POST. */
+  /** A request with a body is sent as a POST with JSON. */
   body?: object;
   headers?: Record<string, string>;
   /** The time limit for the whole call, until the last byte. */
@@ -26,7 +26,10 @@ interface Question {
 
 const CALL_MS = 120_000;
 const CONNECT_MS = 15_000;
-/** Shorter for screens: somebody is waiting, and the phone can show its own data instead. */
+/**
+ * The limit for requests from screens is shorter, because somebody is waiting, and the phone can show its own data
+ * instead.
+ */
 const CONNECT_MS_OF_SCREENS = 4_000;
 
 /** Sends a request to the store server. Rejects only if there was no answer; an error status is an answer. */

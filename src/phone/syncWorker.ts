@@ -133,11 +133,12 @@ export class SyncWorker {
 
   async #retryAll(): Promise<void> {
     await this.#outbox.retryParked();
-    // This doesn't skip the pull if one is running, because that one may still wait for a connection that is gone.
+    // This adds a pull even if one is already running, because the running one may still wait for a connection that is
+    // gone.
     await this.pullNext();
   }
 
-  /** Runs one task after the other, and never rejects. On a device that is not bound it does nothing. */
+  /** Runs one task after the other, and never rejects. Does nothing on a device that belongs to no account. */
   #inTurn(task: (access: ServerAccess, orvekAccountId: number) => Promise<boolean>): Promise<boolean | undefined> {
     const result = this.#turn.then(async () => {
       const { orvekAccountId } = this.#device.session;

@@ -59,9 +59,9 @@ export class ReadingThread {
 
   #start(): Worker {
     const worker = new Worker(this.#program, {
+      workerData: this.#file,
       // A long report makes many short-lived objects. With enough room for new objects, they are freed at once instead
       // of being moved.
-      workerData: this.#file,
       resourceLimits: { maxYoungGenerationSizeMb: 64 },
     });
     worker.unref();

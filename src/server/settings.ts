@@ -2,9 +2,9 @@ import { join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
 export interface Settings {
-  /** 0 takes any free port. */
+  /** The port of the shop's page. 0 means any free port. */
   port: number;
-  /** The port that serves the page for phones, which has its own engine and data. */
+  /** The port of the page for phones. That page has its own engine and data. */
   phonePort: number;
   /** The network address to listen on. Without it the server listens on all addresses of this computer. */
   host?: string;

@@ -25,7 +25,7 @@ export interface TestShop {
   db: ReturnType<typeof queries>;
   /** A browser that nobody has used yet. */
   browser(): TestBrowser;
-  /** A browser in which a new member of the shop's staff is signed in; an administrator unless told otherwise. */
+  /** A browser in which a new member of the shop's staff is signed in. Without a `role` this is an administrator. */
   signedIn(role?: Role, details?: Partial<typeof usersTable.$inferInsert>): Promise<TestBrowser>;
   /** A browser of the other business, with its administrator signed in. */
   stranger(): Promise<TestBrowser>;

@@ -19,7 +19,7 @@ export const attendanceRecordsTable = sqliteTable(
     branchId: integer('branch_id'),
     branchSyncId: text('branch_sync_id'),
     clockIn: instant('clock_in').notNull(),
-    /** Null while on duty. */
+    /** Null while the person is on duty. */
     clockOut: instant('clock_out'),
     durationMinutes: integer('duration_minutes'),
     /** The day of the clock-in, in the shop's calendar. */
@@ -29,7 +29,10 @@ export const attendanceRecordsTable = sqliteTable(
     createdByName: text('created_by_name'),
     editedBy: integer('edited_by'),
     editedByName: text('edited_by_name'),
-    /** Whether this day is closed for the person: no more clock-ins, because payroll relies on it. */
+    /**
+     * Whether this day is closed for the person. Nobody can clock in on a closed day, because payroll relies on its
+     * hours.
+     */
     dayClosed: flag('day_closed').notNull().default(false),
     dayClosedAt: instant('day_closed_at'),
     dayClosedBy: integer('day_closed_by'),

@@ -8,7 +8,7 @@ export const bugReportsTable = sqliteTable(
   {
     id: id(),
     syncId: text('sync_id').notNull(),
-    /** Null when sent before the device belonged to an account. */
+    /** Null if the report was sent before the device belonged to an account. */
     orvekAccountId: integer('orvek_account_id').references(() => orvekAccountsTable.id, { onDelete: 'set null' }),
     reporterEmail: text('reporter_email'),
     reporterName: text('reporter_name'),

@@ -9,14 +9,14 @@ export const customerDisplayAdsTable = sqliteTable(
     id: id(),
     syncId: text('sync_id'),
     orvekAccountId: accountId(),
-    /** A data URL; empty for a text. */
+    /** The picture or video as a data URL. Empty if the ad is a text. */
     imageData: text('image_data').notNull(),
     mediaType: text('media_type').notNull().default('image'),
     textEyebrow: text('text_eyebrow'),
     textHeadline1: text('text_headline_1'),
     textHeadline2: text('text_headline_2'),
     textSubtext: text('text_subtext'),
-    /** The hash of the picture, to notice if the same one is uploaded twice. */
+    /** The hash of the picture or video, to notice if the same one is uploaded twice. */
     imageSha256: text('image_sha256'),
     caption: text('caption'),
     displayOrder: integer('display_order').notNull().default(0),

@@ -15,7 +15,7 @@ export const customersTable = sqliteTable(
     email: text('email'),
     address: text('address'),
     notes: text('notes'),
-    /** Null for no limit. */
+    /** Null means no limit. */
     creditLimit: decimal('credit_limit'),
     loyaltyPointsBalance: integer('loyalty_points_balance').notNull().default(0),
     loyaltyLifetimePoints: integer('loyalty_lifetime_points').notNull().default(0),

@@ -14,7 +14,7 @@ export const holidaysTable = sqliteTable(
     date: day('date').notNull(),
     name: text('name').notNull(),
     description: text('description'),
-    /** Null for all branches. */
+    /** Null means all branches. */
     branchId: integer('branch_id').references(() => branchesTable.id, { onDelete: 'set null' }),
     branchSyncId: text('branch_sync_id'),
     multiplier: decimal('multiplier').notNull().default('2.000'),

@@ -16,7 +16,7 @@ export const productsTable = sqliteTable(
     name: text('name').notNull(),
     description: text('description'),
     pricePiece: decimal('price_piece').notNull().default('0'),
-    /** For one wholesale unit of `packsPerUnit` pieces. */
+    /** The price of one wholesale unit, which has `packsPerUnit` pieces. */
     priceWholesale: decimal('price_wholesale').notNull().default('0'),
     wholesaleUnit: text('wholesale_unit').notNull().default('unit'),
     packsPerUnit: integer('packs_per_unit').notNull().default(1),

@@ -4,7 +4,7 @@ import { branchesTable } from './branches.ts';
 import { flag, instant } from './columns.ts';
 import { productsTable } from './products.ts';
 
-/** Every change of the stock on a shelf. With these a count is compared with what was there when it was made. */
+/** Every change of the stock on a shelf. They show what was on the shelf at the time of a count. */
 export const shelfMovementsTable = sqliteTable(
   'shelf_movements',
   {

@@ -17,7 +17,7 @@ export const stockTakeSessionsTable = sqliteTable(
       .notNull()
       .default('open'),
     branchId: integer('branch_id'),
-    /** Null for the whole stock. */
+    /** Null if products of all categories are counted. */
     categoryId: integer('category_id'),
     categorySyncId: text('category_sync_id'),
     /** The counts by product id. */

@@ -11,7 +11,7 @@ export const userSchedulesTable = sqliteTable(
     userId: integer('user_id').notNull(),
     slot: integer('slot').notNull(),
     name: text('name').notNull().default(''),
-    /** Such as "1,2,3,4,5"; 0 is Sunday. */
+    /** The weekdays, such as "1,2,3,4,5". 0 is Sunday. */
     daysOfWeek: text('days_of_week').notNull().default(''),
     morningClockIn: text('morning_clock_in'),
     morningClockOut: text('morning_clock_out'),

@@ -84,7 +84,7 @@ function ofAccount(table: SQLiteTable): string {
     : 't.id = ?2';
 }
 
-/** Sets the ids that the parents of the rows have here. */
+/** Replaces the sender's ids of the parents by those that the parents have in this database. */
 export async function setParentIds(
   tx: Statements,
   table: SQLiteTable,
@@ -112,7 +112,7 @@ export async function setParentIds(
   }
 }
 
-/** Sets the id of each row that is here already. */
+/** Sets `values.id` of each arriving row that this database has already. */
 export async function setKnownIds(
   tx: Statements,
   table: SQLiteTable,

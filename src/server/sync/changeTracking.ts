@@ -150,7 +150,8 @@ const timeOfChange = (row: 'NEW' | 'OLD' | 'orders') => `max(
   coalesce((SELECT max(at) FROM row_changes WHERE orvek_account_id = ${row}.orvek_account_id), 0))`;
 
 /**
- * Every sale fires some of these triggers. They append to a log, because that costs a sale less than marking each row.
+ * The triggers that log changed rows. Every sale fires some of them. They append to a log, because that costs a sale
+ * less than marking each row.
  */
 function changeTriggers(): string[] {
   return ONBOARD_STEPS.filter(({ table }) => table !== orvekAccountsTable).flatMap(({ table }) => {
@@ -205,7 +206,10 @@ function editTriggers(): string[] {
   });
 }
 
-/** No deletions are logged while a whole account is removed, because none of its devices needs to know. */
+/**
+ * The triggers that log deleted rows. They log nothing while a whole account is removed, because no device of that
+ * account needs the deletions.
+ */
 function deletionTriggers(): string[] {
   return [...PUSHED_TABLES.keys(), getTableName(deviceBranchAssignmentsTable)].map(
     (name) => `CREATE TRIGGER track_delete_${name} AFTER DELETE ON ${name} WHEN OLD.sync_id IS NOT NULL

@@ -185,8 +185,8 @@ async function scopeOfPull(
   const historyFrom = typeof toldFrom === 'number' ? toldFrom : device.historyFrom;
   if (await isLogCompleteSince(req, changedSince, notedAt))
     return { deletedSince: changedSince, changedSince, historyFrom };
-  // If the device was not away for long, the clock has jumped. Then no time says what the device has, and it gets
-  // everything.
+  // The change log has gaps. If the device was not away for long, the clock has jumped, and no time tells what the
+  // device has. So it gets everything.
   const wasAway = changedSince < now - DAYS_REMEMBERED * DAY;
   return { deletedSince: 0, historyFrom, writtenSince: wasAway ? changedSince - DAY : 0 };
 }

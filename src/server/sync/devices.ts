@@ -66,7 +66,7 @@ export async function findDevice(req: Asking, statusOfRevoked: 401 | 403): Promi
        AND EXISTS (SELECT 1 FROM orvek_accounts WHERE id = orvek_account_id AND deleted_at IS NULL)`,
     [hash('sha256', credentialsOf(req).secret)],
   );
-  // This may also be a device that was paired after the backup from which this server was restored.
+  // If the token is unknown, the device may also have been paired after the backup from which this server was restored.
   if (!row) return refuse(401, 'This device is not signed in.', { isRemoved: true });
   const revokedAt = row.at(-1);
   if (revokedAt !== null) {
@@ -82,7 +82,7 @@ function deviceIn(work: Work, [number, orvekAccountId, historyFrom, lastSeenAt]:
 
 const MINUTE = 60_000;
 
-/** Stores from when on a device has the history, and, to the minute, when it was last seen. */
+/** Stores the time from which a device has the history, and when the device was last seen, to the minute. */
 export async function noteVisit(work: Work, device: PairedDevice, historyFrom: number): Promise<void> {
   const now = Date.now();
   if (historyFrom === device.historyFrom && now - device.lastSeenAt < MINUTE) return;

@@ -137,7 +137,7 @@ async function chargeAgain(work: Work, order: StoredOrder, sent: SentReturn, tak
   if (!customerId || !(await findRow(work, customersTable, customerId))) return;
   // One device may have taken the refund off the debt, while the other one, which already had the customer's payment of
   // that debt, handed the money out. Then the shop seems to owe the customer that amount. What it owed them before the
-  // sale stays theirs.
+  // sale is not touched.
   const { balance } = await readDebt(work, customerId);
   const tooMuch = Math.max(0, Math.min(-balance, await takenOffDebt(work, order)));
   const amount = Math.min(takenTwice, sent.credit, sent.offDebt + tooMuch);

@@ -65,7 +65,7 @@ export async function storePayment(work: Work, record: Body, arrival: Arrival): 
   const t = payrollPaymentsTable;
   const { userId: id, userSyncId: syncId, periodStartBucket, periodEndBucket } = record;
   const person = await findStoredRow(work, usersTable, { id, syncId }, arrival);
-  // Found by its period, not by its sync id, because each device gives it another one.
+  // The payment is found by its period, because each device gives it another sync id.
   const isOfPeriod = and(
     belongsToAccount(work, t),
     eq(t.userId, person?.id ?? 0),

@@ -67,7 +67,7 @@ async function settleOrder(
 }
 
 /**
- * The status after both changes. An order with a delivery stays received, even if a device that did not know of the
+ * The status after both changes. An order with a delivery stays received, even if a device that has not synced the
  * delivery yet cancels the order or marks it as ordered.
  */
 function statusOfBoth(

@@ -68,7 +68,7 @@ async function unlessDecided(
 }
 
 /**
- * Returns whether a record is already decided, and `status` is no further step. If so, it also makes the next pull send
+ * Returns whether a record is already decided, so that a change to `status` comes too late. If so, the next pull sends
  * the record again, because the sender has another status.
  */
 export async function resendIfDecided(

@@ -67,8 +67,8 @@ export async function applyStockChange(
   const isInGiven = given && !given.isOwn && given.holdsChange;
   if (!(await claimOnce(work, opId)) || isInGiven) {
     if (branchId && typeof at === 'number') await backdateMovement(work, { productId, branchId }, { opId, at });
-    // The device may have added the change to stock that already included it, or to a shelf that is not here yet. So it
-    // gets the current stock.
+    // The device may have added the change to stock that already included it, or to a shelf that is not here yet. So
+    // the device gets the current stock.
     if (branchId) await createShelf(work, productId, branchId);
     await (branchId
       ? sendAgain(work, shelves, and(eq(shelves.productId, productId), eq(shelves.branchId, branchId)))
@@ -89,11 +89,11 @@ export async function applyStockChange(
   // If the branch was closed, the main branch has taken over its stock, and no count there includes this change. So the
   // change gets the current time.
   const origin = { opId, at: typeof at === 'number' && !isClosed ? Math.min(at, now) : now };
-  // A correction comes with the last count that its device knew of. Any later count may already include it, even one
-  // from before the correction.
+  // Goods may be gone before somebody corrects the stock. So any count after the last one that the device had synced
+  // (`lastCount`) may already include the correction, even a count from before it.
   const since = typeof lastCount === 'number' && !isClosed ? Math.min(lastCount + 1, origin.at) : origin.at;
-  // The phone that restored the product left this change out of it. So it is added, even if the shelf was counted
-  // since.
+  // The phone that restored the product left this change out of it. So the change is added, even if the shelf was
+  // counted since.
   if (given?.isOwn && origin.at <= given.restoredAt) {
     await applyBranchStockDelta(work, { ...change, origin });
     return { status: 'applied' };
@@ -142,15 +142,15 @@ export async function addLateStockChange(
 /**
  * Books a stock change that a device reports only after a later count of the shelf. The count already includes it, and
  * has booked it as a difference. So the shelf stays as it was counted, and the change is taken off the stock of the
- * whole shop, to which it was now added a second time. Returns the time of the count. If there was none, it does
- * nothing.
+ * whole shop, to which it was now added a second time. Returns the time of the count. Without such a count nothing
+ * changes.
  */
 async function bookAsCounted(
   work: Work,
   { productId, branchId, delta }: Pick<StockChange, 'productId' | 'branchId' | 'delta'>,
   since: number,
 ): Promise<number | undefined> {
-  // The new `updated_at` sends the shelf to the device, which has changed its own.
+  // The new `updated_at` makes the next pull send the shelf to the device, which has changed its own copy.
   const [shelf] = await work.sql.all(
     `UPDATE product_branch_stock SET updated_at = updated_at + 1
      WHERE orvek_account_id = ? AND product_id = ? AND branch_id = ? AND counted_at >= ? RETURNING counted_at`,

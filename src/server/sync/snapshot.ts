@@ -8,11 +8,11 @@ import { ONBOARD_STEPS, syncRulesOf } from '../../database/sync/steps.ts';
 
 /** The parts of an account that a snapshot holds. */
 export interface SnapshotScope {
-  /** Only what a sign-in needs. */
+  /** Set if the snapshot has only what a sign-in needs. */
   isIdentity?: boolean;
-  /** Only what has changed since this time. */
+  /** The snapshot has only what has changed since this time. */
   changedSince?: number;
-  /** Also what was deleted since this time. */
+  /** The snapshot also lists what was deleted since this time. */
   deletedSince?: number;
   /** Records that every day adds to are included only from this time on. */
   historyFrom: number;
@@ -21,12 +21,12 @@ export interface SnapshotScope {
    * that wrote them.
    */
   writtenSince?: number;
-  /** Only what comes from this row on; the device has the rest from an answer that broke off. */
+  /** The snapshot begins with this row. The device has the earlier ones from a response that broke off. */
   from?: { key: string; id: number };
 }
 
 /**
- * The account's data as the text of a JSON object that begins with `head`. Other requests are served between its parts;
+ * The account's data as the text of a JSON object that begins with `head`. Other requests run between its parts, and
  * what they change comes with the next snapshot.
  */
 export async function* snapshotOf(work: Work, head: object, scope: SnapshotScope): AsyncGenerator<string> {
@@ -169,7 +169,7 @@ async function deletedRows({ sql, orvekAccountId }: Work, since: number): Promis
   return String(deleted);
 }
 
-/** Deleted staff, as dismissed ones: they can't sign in on a device that still has them. */
+/** Returns deleted staff as dismissed ones, so that they can't sign in on a device that still has them. */
 async function dismissedStaff({ sql, orvekAccountId }: Work, since: number): Promise<string[]> {
   const rows = await sql.all(
     "SELECT row_id FROM deleted_rows WHERE table_name = 'pos_users' AND orvek_account_id = ? AND at >= ?",
