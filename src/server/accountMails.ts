@@ -19,8 +19,8 @@ const CODE_IS_VOID = 'This code is no longer valid. Ask for a new one.';
 /** Routes by which an owner uses a mailed secret: a link to set a new password, and a code to verify the address. */
 export function mailedSecrets(sessions: Sessions, publicUrl: string): RouterShim {
   const routes = Router();
-  /** How many wrong codes were typed for each account. */
-  const wrongCodes = new Map<number, number>();
+  /** How many wrong codes were typed while each mailed code was valid, by the hash of the mailed code. */
+  const wrongCodes = new Map<string, number>();
 
   routes.post('/forgot-password', limitMails, async (req, res) => {
     const { email } = req.body;
@@ -64,12 +64,13 @@ export function mailedSecrets(sessions: Sessions, publicUrl: string): RouterShim
       const account = await boundAccount(req);
       if (account.emailVerified) return res.json({ ok: true });
       const { id, emailVerificationCodeHash: expected, emailVerificationCodeExpiresAt: expires } = account;
-      const before = wrongCodes.get(id) ?? 0;
-      if (!expected || !expires || expires < new Date() || before >= WRONG_CODES_ALLOWED) refuse(400, CODE_IS_VOID);
+      if (!expected || !expires || expires < new Date()) refuse(400, CODE_IS_VOID);
+      const before = wrongCodes.get(expected) ?? 0;
+      if (before >= WRONG_CODES_ALLOWED) refuse(400, CODE_IS_VOID);
 
       const isRight = codeHash(id, String(req.body.code).trim()) === expected;
       const wrong = isRight ? 0 : before + 1;
-      wrongCodes.set(id, wrong);
+      wrongCodes.set(expected, wrong);
       if (isRight || wrong === WRONG_CODES_ALLOWED) {
         await req.transaction((work) =>
           work.silent
@@ -85,9 +86,8 @@ export function mailedSecrets(sessions: Sessions, publicUrl: string): RouterShim
 
   routes.post('/resend-verification', limitMails, async (req, res) => {
     const account = await boundAccount(req);
-    if (!account.emailVerified) {
-      if (!(await sendVerificationCode(req, account))) refuse(429, 'Too many requests. Wait a few minutes.');
-      wrongCodes.delete(account.id);
+    if (!account.emailVerified && !(await sendVerificationCode(req, account))) {
+      refuse(429, 'Too many requests. Wait a few minutes.');
     }
     res.json({ ok: true });
   });

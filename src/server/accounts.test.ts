@@ -92,20 +92,27 @@ test.each([
   expect(answer).toMatchObject({ status, body: { error } });
 });
 
-test('a verification code is void after five wrong tries', async () => {
+test('a verification code is void after five wrong tries, but the next one is not', async () => {
   const browser = await shop.signedIn();
   const verify = (code: string) => browser.post('/api/orvek/verify-email', { code });
-  const newCode = async () => {
-    await browser.post('/api/orvek/resend-verification');
-    return mailed('owner2@example.com', /code is (\d{6})/);
+  const codeFor = (email: string) => mailed(email, /code is (\d{6})/);
+  const changeEmail = (newEmail: string) =>
+    browser.put('/api/orvek/account/email', { newEmail, currentPassword: PASSWORD });
+  const guessWrong = async (code: string) => {
+    const wrong = code === '000000' ? '000001' : '000000';
+    for (let tries = 0; tries < 5; tries++) expect((await verify(wrong)).status).toBe(400);
+    expect((await verify(code)).body.error).toMatch(/no longer valid/);
   };
 
-  const first = await newCode();
-  const wrong = first === '000000' ? '000001' : '000000';
-  for (let tries = 0; tries < 5; tries++) expect((await verify(wrong)).status).toBe(400);
-  expect((await verify(first)).body.error).toMatch(/no longer valid/);
+  await browser.post('/api/orvek/resend-verification');
+  await guessWrong(await codeFor('owner2@example.com'));
+  await changeEmail('moved@example.com');
+  expect((await verify(` ${await codeFor('moved@example.com')} `)).status).toBe(200);
 
-  expect((await verify(` ${await newCode()} `)).status).toBe(200);
+  await changeEmail('owner2@example.com');
+  await guessWrong(await codeFor('owner2@example.com'));
+  await browser.post('/api/orvek/resend-verification');
+  expect((await verify(await codeFor('owner2@example.com'))).status).toBe(200);
   const account = await shop.db.select().from(orvekAccountsTable).where(eq(orvekAccountsTable.id, 2)).get();
   expect(account?.emailVerified).toBe(true);
 });
