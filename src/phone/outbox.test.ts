@@ -160,7 +160,7 @@ test.each([
   ['an answer with status 401', { status: 401 }, true, 'Cloud rejected credentials (401)'],
   ['an answer from a proxy whose server is off', { status: 502 }, false, 'Error: HTTP 502'],
   ['an answer from another server', {}, false, 'Error: the answer is not one of the store server'],
-])('no change is parked because of %s', async (_, given, isSettled, lastError) => {
+])('no change is marked as failed because of %s', async (_, given, isSettled, lastError) => {
   await queue(['soap', 1], ['rice', 2]);
   answer = () => given;
   isThere = false;

@@ -45,7 +45,7 @@ export interface Backup {
 
 /** The password of every account and every member of staff. */
 export const PASSWORD = 'secret1';
-// A real hash of the least effort, so that a sign-in takes no time.
+// A real hash with the lowest cost, so that a sign-in takes no time.
 const passwordHash = bcrypt.hashSync(PASSWORD, 4);
 
 /** Starts a test shop. Long reads have a thread of their own only if `program` is the built server. */

@@ -12,8 +12,8 @@ import { clockedTime, clockOutTimeFor } from './clocking.ts';
 import { shiftsUntil } from './loadSchedules.ts';
 
 /**
- * Routes that close a person's day, and reopen it. A day is closed if it is paid before it has ended. Nothing can be
- * added to it after that.
+ * Routes that close a person's day, and reopen it. An administrator closes a day that is paid before it has ended.
+ * After that the person can't clock in again on that day.
  */
 export const closedDays = Router();
 

@@ -48,8 +48,9 @@ const fields = {
 } satisfies Record<keyof DepartmentForm, FieldReader>;
 
 /**
- * Takes everybody out of a department that is being deleted. It queues no changes of these people, because those could
- * undo a department that somebody got on another device. The store server does the same when it receives the deletion.
+ * Takes everybody out of a department that is being deleted. It queues no changes of these people, because such a
+ * change could overwrite a new department that another device has given to one of them. The store server takes them out
+ * itself when it receives the deletion.
  */
 export async function clearDepartment(work: Work, id: number): Promise<void> {
   await work.silent

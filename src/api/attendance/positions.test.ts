@@ -95,7 +95,7 @@ test.each([
   expect(await send(corrected)).toMatchObject({ status, body: { id: body.id, ...corrected } });
 });
 
-test('the staff of a deleted department have none', async () => {
+test('the staff of a deleted department have no department', async () => {
   const { body } = await shop.ask('POST', '/departments', { name: ' Warehouse ' });
   expect(body).toMatchObject({ name: 'Warehouse', isActive: true });
   await shop.ask('PUT', '/users/2', { departmentId: body.id });

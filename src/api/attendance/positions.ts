@@ -80,8 +80,8 @@ const flags = { canSell: knownChoice([true, false]), isActive: knownChoice([true
 
 /**
  * Adds missing default positions, and gives people without a position the one of their role. This is not synced as a
- * change of the person, because it could undo a position that they got on another device. Each device does it itself,
- * with the same result.
+ * change of the person, because it could overwrite a position that another device has given to them. Each device does
+ * it itself, with the same result.
  */
 async function ensureDefaultPositions(work: Work): Promise<void> {
   if ((await missingDefaults(work)).length === 0 && (await staffWithoutPosition(work)).length === 0) return;

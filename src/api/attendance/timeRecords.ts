@@ -102,7 +102,7 @@ function ending(from: Date, until: Date | null) {
 
 /**
  * Refuses a clock-out before the clock-in, and an open record on a future day. Payroll would take that day for an
- * absence, and the time clock would let nobody in until then.
+ * absence, and the person could not clock in before it.
  */
 function refuseImpossible(from: Date, until: Date | null): void {
   if (until && until <= from) refuse(400, ENDS_TOO_EARLY);

@@ -47,7 +47,7 @@ test('the catalogue is emptied only by the owner or two administrators', async (
   expect(await names()).toEqual(['Not ours']);
 });
 
-test('emptying queues nothing, so a phone empties only itself', async () => {
+test('emptying the catalogue on a phone does not empty it on other devices', async () => {
   const { ask, names, takeOutbox, announced } = await shopWithAdmins();
   expect(await ask('DELETE', '/products/all', { ownerPassword: 'owner-pass' })).toMatchObject({ status: 204 });
   expect(await names()).toEqual(['Not ours']);

@@ -46,7 +46,7 @@ test.each<[string, Entry[], number, string | null]>([
     FEB,
   ],
   [
-    'a void takes off its own sale, not the oldest',
+    'a void cancels the debt of its own sale, not the oldest debt',
     [
       { type: 'charge', amount: 100, due: JAN, orderId: 1 },
       { type: 'charge', amount: 100, due: FEB, orderId: 2 },
@@ -100,7 +100,7 @@ test.each<[string, Entry[], number, string | null]>([
     null,
   ],
   [
-    'the balance shown, half a centavo more than the sale',
+    'the balance was paid as shown, half a centavo more than the sale',
     [
       { type: 'charge', amount: 1.125, due: JAN },
       { type: 'payment', amount: 1.13 },

@@ -30,8 +30,8 @@ export function ownTurn(handler: Handler): Handler {
 const ownTurns = new WeakSet<Handler>();
 
 /**
- * Builds the function that answers every request of the API. It finds the route, runs its chain on the database, and
- * returns the first answer.
+ * Builds the function that answers every request of the API. It finds the route, runs its chain of guards and handler,
+ * and returns the first answer.
  */
 export function buildDispatcher(root: RouterShim, database: Database, host: Host): Dispatch {
   const routes = root.flatten().map((route) => ({ ...route, alone: route.chain.some((step) => ownTurns.has(step)) }));

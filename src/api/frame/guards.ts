@@ -7,8 +7,8 @@ import type { Handler } from './router.ts';
 import { getSession } from './session.ts';
 
 /**
- * Lets signed-in staff of a bound account pass. It reads the role and the active flag from the staff row each time, so
- * a dismissed or demoted person loses their rights with the next request.
+ * Lets only signed-in staff pass. It reads the role and the active flag from the staff row each time, so a dismissed or
+ * demoted person loses their rights with the next request.
  */
 export const requireTenant: Handler = async (req, res, next) => {
   const { userId, orvekAccountId } = req.session;

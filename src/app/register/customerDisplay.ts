@@ -8,7 +8,7 @@ export function tellCustomerDisplay(message: DisplayMessage) {
   display?.close();
 }
 
-/** Shows on the customer display that the till is closed, also if the display opens later. */
+/** Shows on the customer display that the till is closed, even if the display opens later. */
 export function useClosedDisplay(isClosed: boolean) {
   useEffect(() => {
     const message: DisplayMessage = { type: isClosed ? 'register-closing' : 'register-closing-cancelled' };

@@ -9,9 +9,9 @@ import { dispatchInputEvents, type FormControl, isFormControl, setValueSilently 
  * numbers, dates, choices, passwords and notes as they were. It confirms no dialog and presses no button. A text field
  * of one line keeps the scanned code.
  *
- * A field for barcodes has the attribute `data-takes-scans`. It receives the Enter of a scan, also if the scanner sent
- * a Tab, but a dialog around it waits for the Enter of a person. A text area with this attribute has one barcode on each
- * line.
+ * A field for barcodes has the attribute `data-takes-scans`. It receives an Enter after each scan, even if the scanner
+ * sent a Tab. A dialog around it ignores this Enter, and waits for the Enter of a person. A text area with this
+ * attribute has one barcode on each line.
  */
 
 /** How a screen handles the scans that no field takes. */
@@ -53,7 +53,7 @@ const asCode = (text: string) => text.trim().toLowerCase();
 
 /** The longest average time between the keys of a scan. People type more slowly. */
 const MOST_FOR_A_KEY_MS = 70;
-/** The longest pause between two keys of a scan, because a busy radio link delays single keys. */
+/** The longest pause between two keys of a scan. It exceeds the average, because a radio link delays single keys. */
 const MOST_BETWEEN_KEYS_MS = 100;
 /**
  * The shortest time between typing and a scan: nobody moves a hand from the keys to the scanner faster. An interrupted
@@ -187,7 +187,7 @@ function endScan(event: KeyboardEvent, { code, isByHand, isAmidTyping, before }:
 
   const replaced = (isFormControl(target) && before.get(target)) || '';
   scanEnds.set(event, replaced);
-  // A Tab leads from one text field to the next, also if a scanner sent it.
+  // A Tab leads from one text field to the next, even if a scanner sent it.
   if (place === 'text' && key === 'Tab') return;
   for (const [field, text] of place === 'stray' ? before : elsewhere) write(field, text);
   if (place === 'field' && isFormControl(target)) write(target, withCode(target, replaced, code));

@@ -45,7 +45,7 @@ describe('a receipt line explains its price', () => {
   });
 });
 
-test('the preview takes VAT from the total, unless some goods carry no VAT', () => {
+test('the preview computes the VAT from the amount due, unless some goods carry no VAT', () => {
   const vatable = price([line(1, 1, { price: 112 })]);
   expect(previewVat({ ...vatable, amountDue: 56 })).toMatchObject({ vatableSales: 50, tax: 6 });
   const mixed = price([line(1, 1, { price: 112 }), line(2, 1, { vatClass: 'exempt' })]);

@@ -142,8 +142,8 @@ const TABLES = `
 // overrides OR IGNORE.
 
 /**
- * SQL: the time of a change to the row that a trigger calls `row`. After a power cut the clock may be behind for a
- * while; what is changed then must still come after what devices have fetched before.
+ * SQL: the time of a change to the row that a trigger calls `row`. It is never before the last entry of the log, even
+ * if the clock is behind after a power cut: devices that have read up to that entry would miss an earlier change.
  */
 const timeOfChange = (row: 'NEW' | 'OLD' | 'orders') => `max(
   CAST(unixepoch('subsec') * 1000 AS integer),

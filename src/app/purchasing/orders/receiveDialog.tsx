@@ -217,8 +217,8 @@ function DeliveryForm({
 }
 
 /**
- * The branch that gets the goods. If the order has a branch that is still open, it is this one, otherwise the usual
- * branch. The first delivery sets the branch of an order that has none. Undefined if the shop has only one branch.
+ * The branch that gets the goods: the order's own, if it is still active, otherwise the usual one. The first delivery
+ * sets the branch of an order that has none. Undefined if the shop has only one branch.
  */
 function useDestination({ branchId }: PurchaseOrder) {
   const usual = useUsualBranch();
