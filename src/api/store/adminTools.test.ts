@@ -26,7 +26,7 @@ test('deleting business data needs the administrator’s password, and keeps the
 
   // If one table can't be emptied, nothing is deleted.
   await shop.database.run(
-    'CREATE TRIGGER full BEFORE DELETE ON cash_funds BEGIN SELECT RAISE(ABORT, "disk full"); END',
+    "CREATE TRIGGER full BEFORE DELETE ON cash_funds BEGIN SELECT RAISE(ABORT, 'disk full'); END",
   );
   expect((await purge(admin, PASSWORD)).status).toBe(500);
   expect((await admin.get('/api/customers')).body).toMatchObject([{ balance: 54 }]);
