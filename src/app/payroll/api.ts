@@ -28,7 +28,10 @@ export const updateUserPayAdjustment = (id: number, changes: Partial<UserPayAdju
   put<UserPayAdjustment>(`/api/user-pay-adjustments/${id}`, changes);
 export const deleteUserPayAdjustment = (id: number) => remove(`/api/user-pay-adjustments/${id}`);
 
-/** The payroll of the pay periods around a day. By default it is today, and the figures grow while people work. */
+/**
+ * The payroll of the pay periods that include the day `asOf`. Without `asOf`, they include today, and the figures grow
+ * while people work.
+ */
 export const usePayroll = ({ asOf, branchId }: { asOf?: string; branchId?: number }) =>
   useQuery({
     queryKey: ['attendance', 'payroll', asOf ?? 'current', branchId],
@@ -123,7 +126,7 @@ export const useThirteenthMonthRuns = () =>
   });
 export const deleteThirteenthMonthRun = (id: number) => remove(`/api/thirteenth-month/runs/${id}`);
 
-/** Register shortages that are deducted from pay, or may be. */
+/** The deductions for register shortages that are approved or not yet decided. */
 export const useActiveShortageDeductions = () =>
   useQuery({
     queryKey: ['shortage-deductions-active'],

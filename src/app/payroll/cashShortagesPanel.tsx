@@ -6,8 +6,8 @@ import { useClosingReports } from '../register/api.ts';
 import { useAuth } from '../shell/auth.ts';
 import { actionsColumn, Card, type Column, Empty, Loaded, Table } from '../ui/index.ts';
 import { useActiveShortageDeductions } from './api.ts';
+import { ListedShortage } from './shortageFacts.tsx';
 import { ProposeDeduction, ShortageProposal, shortageText } from './shortageProposal.tsx';
-import { ListedShortage } from './shortageToday.tsx';
 
 /** The register shortages that nobody has paid back yet. */
 export function CashShortagesPanel() {

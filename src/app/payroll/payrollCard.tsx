@@ -138,8 +138,8 @@ export function PayrollCard() {
 }
 
 /**
- * The days of the pay period that is shown. It ends with the payday, because the period of the first person is shorter
- * if they have left. Without any pay it is the month.
+ * The days of the pay period that is shown. They end with the payday, because the period of the first person is shorter
+ * if this person has left. If nobody has any pay, they are the days of the month.
  */
 function daysShown(first: PayrollSums | undefined, asOf = todayLocalDate()): Days {
   if (first) return { from: first.periodStartBucket, to: first.payDateBucket };
@@ -271,7 +271,8 @@ function PayrollList({
     onTimeRecord: ({ userId }: PayrollSums) => onOpen('record', userId),
   };
   const unpaid = items.flatMap(({ unpaidBefore }) => unpaidBefore ?? []);
-  // Staff with other pay intervals may have their unpaid period on other days.
+  // The notice below is right only if "← Prev period" opens every unpaid period. People with other pay intervals may
+  // have theirs on other days.
   const isFoundBefore = unpaid.every((pay) => pay.periodStartBucket <= before && before <= pay.periodEndBucket);
   return (
     <>

@@ -21,7 +21,7 @@ import {
   useAct,
 } from '../ui/index.ts';
 import { decideShortageDeduction, isDayPaid, usePayroll, usePendingShortageDeductions } from './api.ts';
-import { ProposedShortage } from './shortageToday.tsx';
+import { ProposedShortage } from './shortageFacts.tsx';
 
 /** The panel where an admin decides on deducting shortages from pay. */
 export function ShortageDeductionsPanel() {

@@ -4,7 +4,7 @@ import { type ClosingReport, cashVariance } from '../../domain/register/closingR
 import { refresh } from '../shell/queries.ts';
 import { Badge, Button, type ButtonProps, ConfirmDialog } from '../ui/index.ts';
 import { createShortageDeduction } from './api.ts';
-import { ShortageToday, useShortageToday } from './shortageToday.tsx';
+import { ShortageFacts, useCurrentShortage } from './shortageFacts.tsx';
 
 export const shortageText = ({ snapshot }: ClosingReport): string => formatMoney(-(cashVariance(snapshot) ?? 0));
 
@@ -37,7 +37,7 @@ export function ShortageProposal({
 
 /** Asks for confirmation before a shortage is proposed as a deduction from the cashier's pay. */
 export function ProposeDeduction({ report, onClose }: { report: ClosingReport; onClose: () => void }) {
-  const { atClose, missing } = useShortageToday(report);
+  const { atClose, missing } = useCurrentShortage(report);
   return (
     <ConfirmDialog
       title={`Propose ${formatMoney(missing || atClose)} shortage for ${report.userName} as a payroll deduction?`}
@@ -51,7 +51,7 @@ export function ProposeDeduction({ report, onClose }: { report: ClosingReport; o
       }}
       onClose={onClose}
     >
-      <ShortageToday report={report} />
+      <ShortageFacts report={report} />
       <p>An admin will need to approve it.</p>
     </ConfirmDialog>
   );

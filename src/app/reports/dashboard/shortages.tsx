@@ -5,8 +5,8 @@ import { formatMoney, formatSignedMoney } from '../../../domain/money.ts';
 import { deductionOfShortage, type ShortageDeduction } from '../../../domain/payroll/shortageDeductions.ts';
 import { type ClosingReport, closingDay, toOwnCloseFields } from '../../../domain/register/closingReport.ts';
 import { useActiveShortageDeductions } from '../../payroll/api.ts';
+import { ListedShortage, ShortageFacts, useCurrentShortage } from '../../payroll/shortageFacts.tsx';
 import { ProposeDeduction, ShortageProposal, shortageText } from '../../payroll/shortageProposal.tsx';
-import { ListedShortage, ShortageToday, useShortageToday } from '../../payroll/shortageToday.tsx';
 import { settleClosingReportShort, type useClosingReports } from '../../register/api.ts';
 import { refresh } from '../../shell/queries.ts';
 import { actionsColumn, Badge, Button, type Column, ConfirmDialog, MobileDatePicker } from '../../ui/index.ts';
@@ -90,7 +90,7 @@ export function CashShortages({
 
 /** Says "Settle" and not "Mark Paid" if later corrections show that no money is missing. */
 function SettleButton({ report, onClick }: { report: ClosingReport; onClick: () => void }) {
-  const { missing } = useShortageToday(report);
+  const { missing } = useCurrentShortage(report);
   return (
     <Button kind="quiet" size="row" onClick={onClick}>
       {missing > 0 ? '✓ Mark Paid' : '✓ Settle'}
@@ -99,7 +99,7 @@ function SettleButton({ report, onClick }: { report: ClosingReport; onClick: () 
 }
 
 function SettleDialog({ report, onClose }: { report: ClosingReport; onClose: () => void }) {
-  const { missing } = useShortageToday(report);
+  const { missing } = useCurrentShortage(report);
   const shortage = `${shortageText(report)} shortage for ${report.userName}`;
   return (
     <ConfirmDialog
@@ -113,7 +113,7 @@ function SettleDialog({ report, onClose }: { report: ClosingReport; onClose: () 
       }}
       onClose={onClose}
     >
-      <ShortageToday report={report} />
+      <ShortageFacts report={report} />
     </ConfirmDialog>
   );
 }

@@ -8,7 +8,7 @@ import { useCashFund, useClosingReport } from '../register/api.ts';
 import { usePayPeriodAdjustments } from './api.ts';
 
 /** The shortage of a register, less corrections after the close, because nobody should pay for a typing mistake. */
-export function useShortageToday(report: ClosingReport) {
+export function useCurrentShortage(report: ClosingReport) {
   const { data: register } = useCashFund(report.cashFundId);
   const atClose = -(cashVariance(report.snapshot) ?? 0);
   const { cash, ewallet } = register ? correctedVariance(report, register) : { cash: -atClose, ewallet: 0 };
@@ -23,7 +23,7 @@ export function useShortageToday(report: ClosingReport) {
 }
 
 /** The facts that people need to decide on a shortage. `asked` is the amount that somebody is asked to pay. */
-export function ShortageToday({
+export function ShortageFacts({
   report,
   asked = Number.POSITIVE_INFINITY,
   way,
@@ -32,11 +32,11 @@ export function ShortageToday({
   asked?: number;
   way?: string;
 }) {
-  const { atClose, missing, ewalletsOver, wentBack } = useShortageToday(report);
+  const { atClose, missing, ewalletsOver, wentBack } = useCurrentShortage(report);
   return (
     <>
       {ewalletsOver > 0 && (
-        <p className={told}>
+        <p className={factStyle}>
           The e-wallets were over by {formatMoney(ewalletsOver)}. Was an e-wallet payment entered as cash?
         </p>
       )}
@@ -48,19 +48,19 @@ export function ShortageToday({
 
 const WentBack = ({ amount }: { amount: number | undefined }) =>
   amount && (
-    <p className={told}>
+    <p className={factStyle}>
       {formatMoney(amount)} of this register's cash sales were refunded or voided later. Was a sale entered twice?
     </p>
   );
 
 const Corrected = ({ missing, way }: { missing: number; way?: ReactNode }) => (
-  <p className={told}>
+  <p className={factStyle}>
     Entries were corrected after the close. The shortage is now {formatMoney(missing)}. {way}
   </p>
 );
 
-/** The classes of these facts. They are amber, so that people read them. */
-const told = 'font-normal text-amber not-last:mb-2';
+/** The style of a fact about a shortage. It is amber, so that people notice it. */
+const factStyle = 'font-normal text-amber not-last:mb-2';
 
 /** The facts about a proposed deduction, for the person who approves it. */
 export function ProposedShortage({ deduction }: { deduction: ShortageDeduction }) {
@@ -69,15 +69,15 @@ export function ProposedShortage({ deduction }: { deduction: ShortageDeduction }
 }
 
 function WhatToDecide({ report, deduction }: { report: ClosingReport; deduction: ShortageDeduction }) {
-  const { missing } = useShortageToday(report);
-  // A new proposal would use the current shortage.
+  const { missing } = useCurrentShortage(report);
+  // Suggest a new proposal, because it asks only for the amount that is still missing.
   const way = missing > 0 ? 'Decline it, then propose it again.' : 'Decline it.';
-  return <ShortageToday report={report} asked={Number(deduction.amount)} way={way} />;
+  return <ShortageFacts report={report} asked={Number(deduction.amount)} way={way} />;
 }
 
 /** The facts about a shortage in a list. A part of it may have been deducted from pay before it was corrected. */
 export function ListedShortage({ report, deduction }: { report: ClosingReport; deduction?: ShortageDeduction }) {
-  const { atClose, missing, wentBack } = useShortageToday(report);
+  const { atClose, missing, wentBack } = useCurrentShortage(report);
   const isApproved = deduction?.status === 'approved';
   return (
     <>
