@@ -6,7 +6,9 @@ import { type BenchShop, DEVICE } from './shop.ts';
 
 export interface BenchPage {
   page: Page;
-  /** How many milliseconds of script an action causes, whatever else the machine is doing. */
+  /**
+   * Measures how many milliseconds the page's scripts run because of an action. Other programs don't change the result.
+   */
   scriptOf(act: () => Promise<unknown>): Promise<number>;
   close(): Promise<void>;
 }

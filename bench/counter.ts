@@ -54,7 +54,7 @@ export async function counterFigures(folder: string): Promise<Figure[]> {
   }
 }
 
-/** Browsers ask for compressed responses, too. They also keep the measuring program from reading much. */
+/** Asks for compressed responses, as browsers do. The benchmark also has less to read then. */
 const PACKED = { 'accept-encoding': 'gzip' };
 
 const daysAgo = (days: number) => new Date(Date.now() - days * 86_400_000).toISOString().slice(0, 10);

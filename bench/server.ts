@@ -33,7 +33,7 @@ export async function serverFigures({ server, ask }: BenchShop): Promise<Figure[
   ];
 }
 
-/** Scripts and styles that the page names, compressed. */
+/** The size of the scripts and styles that the sign-in page loads first, compressed, in KB. */
 function firstLoad(): number {
   const page = join(dist, 'page');
   const files = [

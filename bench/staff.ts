@@ -2,7 +2,7 @@ import type { Database } from '../src/database/database.ts';
 import { calendarAt, formatLocalDate } from '../src/domain/dates.ts';
 
 export const STAFF = 200;
-/** Last year, the first one in which they worked all year. They still do. */
+/** Last year. The benchmark's staff began to work on its first day, so it is a full year of pay. */
 export const FULL_YEAR = calendarAt().year - 1;
 
 /**

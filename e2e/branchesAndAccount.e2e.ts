@@ -87,7 +87,7 @@ test('an owner can delete the account and register again with the same email', a
   await owner.post('/api/auth/login', { username, password });
   await owner.post('/api/orvek/account/mark-welcome-seen');
   const page = await open.pageOf(owner, '/settings');
-  // As on each till on which somebody has signed in to the account.
+  // Mark this browser as one on which somebody has signed in to the account.
   await page.evaluate(() => localStorage.setItem('orvek_bound', '1'));
   await page.getByRole('tab', { name: 'Delete Account' }).click();
   await page.getByLabel(`Type your email ${email} to confirm`).fill(email);

@@ -30,7 +30,7 @@ test('a cashier counts, a manager signs, and the closing report is stored once a
   await page.keyboard.press('Enter');
   await dialog.getByText('Authorized by').waitFor();
 
-  // Neither the count nor the signature is lost with a click beside the dialog.
+  // A click beside the dialog closes it, but must discard neither the count nor the signature.
   const clickBeside = async () => {
     // A click that comes too soon is ignored as the second one of a double click.
     await page.mouse.click(5, 400);

@@ -226,6 +226,6 @@ test('on a phone, a section stays in view when opening it closes the one above',
   const expenses = page.getByRole('button', { name: /➖ Expenses/ });
   await expenses.click();
   const { y } = (await expenses.boundingBox())!;
-  // Below the app's top bar.
+  // The app's top bar must not hide the title of the section.
   expect(y).toBeGreaterThan(55);
 });

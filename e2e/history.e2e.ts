@@ -14,7 +14,7 @@ beforeAll(async () => {
   await owner.post('/api/products', { name: 'Premium Rice', pricePiece: 50, barcodes: [RICE] });
   const business = { birBusinessName: 'Sampaguita Mart', birAddress: '12 Rizal Street', birTin: '000-123' };
   await owner.put('/api/settings', { requireApprovalForRefund: true, ...business });
-  // As on a server in the Philippines, which offers no other receipt.
+  // Use a receipt for registered invoices, because shops in the Philippines can't use the standard one.
   await open.shop.database.run("UPDATE pos_settings SET receipt_template = 'bir_vat'");
 });
 afterAll(() => open.close());

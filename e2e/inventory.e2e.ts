@@ -153,7 +153,7 @@ test('with all branches shown, the editor shows and sets the stock of the person
     { branchId: main.id, stock: 50 },
     { branchId: annex.id, stock: 11 },
   ]);
-  // As in a shop that has added its branches since the stock of this product last changed.
+  // Simulate a shop that has added its branches since the stock of this product last changed.
   await open.shop.db.delete(productBranchStockTable);
   await page.getByRole('button', { name: 'Adjust' }).click();
   await page.getByText(`Current stock: 61 (${annex.name} only)`).waitFor();

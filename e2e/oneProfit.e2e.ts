@@ -6,7 +6,10 @@ import { type OpenShop, openShop } from './support.ts';
 
 const COST = 10;
 
-/** What a branch has, added up without the app. Whatever it has more than at the start is its profit. */
+/**
+ * The money and the bottles of a branch, which this test adds up itself. Both begin at 0, so their value at the end is
+ * the profit.
+ */
 class Ledger {
   money = 0;
   bottles = 0;

@@ -234,7 +234,7 @@ test('a shortage says how much of the cash sales was refunded or voided after th
 });
 
 test('somebody who left last month still has a payslip, and cannot be paid twice', async () => {
-  // Nobody else is paid here.
+  // Use a new shop, because the people of the other tests would be on the payroll, too.
   const open = await openShop();
   onTestFinished(() => open.close());
   const { shop } = open;
@@ -279,7 +279,7 @@ test('somebody who left last month still has a payslip, and cannot be paid twice
 });
 
 test('what is still owed for yesterday can be marked as paid under the previous period', async () => {
-  // Nobody else is paid here.
+  // Use a new shop, because the people of the other tests would be on the payroll, too.
   const open = await openShop();
   onTestFinished(() => open.close());
   const { shop } = open;

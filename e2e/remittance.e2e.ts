@@ -86,7 +86,7 @@ test('a register can open with cash only while another shift has the only e-wall
   await page.getByText('Register opened').waitFor();
 });
 
-test('editing yesterday’s remittance says whose shift it changes, and Open Register mentions one on another device', async () => {
+test('an edit of yesterday’s remittance says which shift it changes, and Open Register mentions a register on another device', async () => {
   const owner = await open.shop.signedIn();
   const { deviceId } = owner;
   await owner.put('/api/settings', { ewalletAccounts: [{ id: 'office', label: 'Office', provider: 'GCash' }] });

@@ -127,7 +127,7 @@ test('a cashier whose login is disabled during work is signed out', async () => 
   const page = await open.pageOf(cashier, '/');
   await page.getByText('Online').waitFor();
   await owner.put(`/api/users/${cashier.user.id}`, { active: false });
-  // This happens at the latest when the till asks for its register.
+  // The till notices this at the latest when it reads its register again.
   await page.getByText('This login was disabled.').waitFor();
   await page.reload();
   await page.getByText('This login was disabled.').waitFor();

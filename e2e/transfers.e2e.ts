@@ -23,7 +23,7 @@ test('a branch asks for stock, the owner approves, and less arrives than was sen
   const { id: productId } = (await owner.post('/api/products', cola)).body;
   await lockTo(owner, annex, idOf('Annex'));
 
-  // The answer about the lock comes when the dialog is open already.
+  // Delay the response that says to which branch this device is locked, until the dialog is open.
   const page = await open.pageOf(annex, '/');
   let answer = () => {};
   const dialogIsOpen = new Promise<void>((resolve) => {

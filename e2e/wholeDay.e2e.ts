@@ -22,7 +22,8 @@ test('a day from the badge to the pay: drawer, dashboard, books and payroll agre
   const noodles = { ...goods, name: 'Instant Noodles', pricePiece: 15.25, barcodes: [NOODLES] };
   const { body: product } = await owner.post('/api/products', noodles);
   await owner.post('/api/products', { ...goods, name: 'Soap', pricePiece: 25, barcodes: [SOAP] });
-  // Five cost 68.625, but customers pay whole centavos: the sums of the evening must add those up.
+  // Five cost 68.625, but the customer pays a whole number of centavos. The totals of the day must add up the paid
+  // amounts.
   await owner.post('/api/promotions', { productId: product.id, minQty: 5, discountType: 'percent', discountValue: 10 });
   await owner.post('/api/customers', { name: 'Lorna', phone: '0917 555 0101' });
 

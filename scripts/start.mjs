@@ -8,7 +8,10 @@ if (tryInstall() !== 0 || tryBuild() !== 0) {
 endWithNpm();
 await import('../dist/server/main.js');
 
-/** Ends the server when `npm` is ended: npm's signal reaches only the shell between them, so this watches the shell. */
+/**
+ * Ends the server when `npm` is ended. The signal reaches only the shell between the two, so the server ends itself
+ * once that shell has gone.
+ */
 function endWithNpm() {
   if (!process.env.npm_lifecycle_event) return;
   const shell = process.ppid;

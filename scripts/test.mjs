@@ -9,7 +9,10 @@ process.env.CHROMIUM = findChromium();
 const outcome = `${root}dist/tests.json`;
 process.env.TEST_OUTCOME = outcome;
 
-/** While the checks run, an exit means that one failed. The last line then says so in the words of a test run. */
+/**
+ * True while the checks before the tests run. If the program exits then, a check has failed, and the last line says so
+ * like the result of a test run.
+ */
 let checking = true;
 process.on('exit', () => checking && console.log('0 passed, 1 failed'));
 runTool('tsc');

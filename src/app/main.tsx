@@ -50,11 +50,11 @@ function findServer() {
   if (base) setApiBaseUrl(base);
   if (!globalThis.__orvekOffline) return;
   try {
-    // Only used when the phone's engine doesn't start.
+    // A phone sends its requests to this server only if its engine doesn't start.
     const { cloudUrl } = JSON.parse(localStorage.getItem('orvek.offline.sync') ?? '{}');
     if (cloudUrl) setApiBaseUrl(cloudUrl);
   } catch {
-    // Not bound to an account yet.
+    // Ignore settings that can't be read.
   }
 }
 

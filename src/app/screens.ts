@@ -22,18 +22,16 @@ import { SellPage } from './sales/terminal/sellPage.tsx';
 
 export interface Screen {
   path: string;
-  /**
-   * With `lazy`, the default export of a file that loads at the first visit. Without a component the entry is not used.
-   */
+  /** The component of the screen. With `lazy`, its file loads at the first visit. */
   screen?: ComponentType;
   /** The name in the menu and in the window's title. */
   label?: string;
   icon?: LucideIcon;
   /** The menu shows the screen to users with this right. Screens without one are opened by links. */
   right?: Right | 'operateTheService';
-  /** Has a small gap before it in a long menu. */
+  /** Whether a long menu has a small gap before this screen. */
   startsGroup?: true;
-  /** Shown without the menu, also to people who are not signed in. */
+  /** Whether the screen is also open to people who are not signed in. It is shown without the menu. */
   open?: boolean;
 }
 

@@ -21,7 +21,7 @@ import { useHistory } from '../shell/queries.ts';
 export const checkScheduleLock = (now: { localDate: string; localTime: string }) =>
   get<ScheduleLockStatus>(`/api/attendance/schedule-lock-check${query(now)}`);
 
-/** What happened at the time clock today. It answers before anybody has signed in. */
+/** The latest clock-ins and clock-outs of the last 24 hours. They can be read before anybody has signed in. */
 export const useRecentScans = (refetchInterval: number) =>
   useQuery({
     queryKey: ['attendanceScanRecent'],
@@ -63,7 +63,7 @@ export const listUserSchedules = (userId: number | null) =>
 /** The weekly schedules of all staff. */
 export const useAllUserSchedules = () =>
   useQuery({ queryKey: ['user-schedules', 'all'], queryFn: () => get<UserSchedule[]>('/api/user-schedules') });
-/** Replaces the schedule that the person has in this slot. */
+/** Saves a weekly schedule in one of the person's five slots. A schedule that is already in this slot is replaced. */
 export const createUserSchedule = (form: UserScheduleForm) => post<UserSchedule>('/api/user-schedules', form);
 export const deleteUserSchedule = (id: number) => remove(`/api/user-schedules/${id}`);
 
@@ -88,7 +88,7 @@ export const useAttendanceSummary = (enabled: boolean) =>
   });
 
 interface RecordFilter extends Partial<Days> {
-  /** Null for everybody. */
+  /** Null means all staff. */
   userId?: number | null;
   status?: 'open' | 'closed';
 }

@@ -35,7 +35,7 @@ export function AttendanceHead({
       <h1 className={cx(look.pageTitle, 'phone:w-full')}>Attendance</h1>
       {may(role, 'seePay') && (
         <Period
-          // The dates come below, so that nothing else in the row moves.
+          // The fields for custom dates appear below the row, so that its buttons don't move.
           className="att-pills wide:contents wide:*:not-first:order-last"
           options={[
             'today',

@@ -5,7 +5,7 @@ import type { Role } from '../../domain/people.ts';
 import type { StaffUser } from '../../domain/store/staff.ts';
 import { Badge, Field, Select, TimeInput, type Tone, useNow } from '../ui/index.ts';
 
-// What several parts of the attendance screen show of a person.
+// Small parts that several tabs of the attendance screen use to show or choose people and hours.
 
 const ROLE_TONES: Partial<Record<Role, Tone>> = { admin: 'Violet', manager: 'Amber', cashier: 'Accent' };
 
@@ -19,7 +19,7 @@ export function ElapsedSince({ time }: { time: string }) {
   return formatMinutesHM(Math.max(0, Math.round(minutes)));
 }
 
-/** One of the staff, "Ana Reyes (cashier)"; null while nobody is chosen. */
+/** A list to choose a staff member from: "Ana Reyes (cashier)". `chosen` is null while nobody is chosen. */
 export function StaffSelect({
   staff,
   none = '— pick staff —',

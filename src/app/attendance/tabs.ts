@@ -7,7 +7,7 @@ export type AttendanceTab = 'overview' | 'me' | 'requests' | 'schedules' | 'payr
 interface Tab {
   value: AttendanceTab;
   label: string;
-  /** The right that a user needs to see the tab. Undefined for everybody. */
+  /** The right that a user needs to see the tab. If it is undefined, everybody sees the tab. */
   right?: Right;
 }
 
@@ -44,7 +44,7 @@ export interface TabProps {
 
 /** The filters and opened days of the attendance log. */
 export interface LogView {
-  /** Null for everybody. */
+  /** Null means all staff. */
   userId: number | null;
   status?: 'open' | 'closed';
   search: string;

@@ -11,7 +11,7 @@ import { useHeldEwalletAccounts } from './api.ts';
 import { useRegisterGate } from './gate.ts';
 import { useShift } from './shift.ts';
 
-/** Names the drawer or e-wallet account that pays a refund, and warns if it should hold less than that. */
+/** Names the drawer or e-wallet account that pays a refund, and warns if it has less money than the refund needs. */
 export function PaidFrom({
   order: { ewalletAccountSyncId },
   cash,

@@ -26,7 +26,10 @@ export async function getDashboard(filter: DashboardFilter): Promise<DashboardAn
   return get<DashboardAnswer>(`/api/dashboard${query({ ...filter, recentOrders: false })}`);
 }
 
-/** One page of the sales behind the figures, the newest first. Those of a year are too many for one answer. */
+/**
+ * One page of the sales behind the figures, the newest first. There are pages because a year has too many sales for one
+ * response.
+ */
 export const useTransactions = (asked: TransactionRequest, enabled: boolean) =>
   useQuery({
     ...keepShownData(['admin-dashboard', 'orders', asked.period], asked.filter, asked.skip),
@@ -97,7 +100,10 @@ export const dataOrReason = <Told extends object>(
 /** Deletes remittances, purchases, registers and customer credit. Sales are kept. */
 export const purgeBusinessData = (password: string) => post('/api/admin/purge-data', { password });
 
-/** Without one of the two days the list is empty, because the server would send the rows of all time. */
+/**
+ * Reads the rows of a period. If its first or last day is missing, the list is empty, because the server would send the
+ * rows of all time.
+ */
 async function listPeriodRows<Row>(path: string, filter: DashboardFilter): Promise<Row[]> {
   return hasDays(filter) ? get<Row[]>(`${path}${query(filter)}`) : [];
 }
@@ -105,9 +111,9 @@ async function listPeriodRows<Row>(path: string, filter: DashboardFilter): Promi
 export const hasDays = ({ from, to }: Days): boolean => from !== '' && to !== '';
 
 /**
- * Query options that keep the current data on the screen until the new ones have loaded. They apply while `list` stays
- * the same, apart from the end of a running shift, which moves each minute. `part` may change: the filters and the
- * page.
+ * Query options that keep the current data on the screen until new data have loaded. This works only while `list` stays
+ * the same: the kind of data and the period. `part` may change: the filters and the page. The end of a running shift
+ * moves each minute, which is no change of `list`.
  */
 export const keepShownData = (list: QueryKey, ...part: unknown[]) => ({
   queryKey: [...list, ...part] as const,

@@ -9,7 +9,9 @@ export function CustomerCreditCard({
   periodIn,
 }: {
   metrics: DashboardMetrics;
-  /** Where "(period)" is added, to show that only the last figure is of all time. */
+  /**
+   * Whether "(period)" is added to the name of a figure or to the notes. It shows which figures are not of all time.
+   */
   periodIn: 'name' | 'notes';
 }) {
   const { creditRevenue, creditOrders, utangPaymentsTotal, utangPaymentsCash, utangPaymentsCount } = metrics;

@@ -25,7 +25,7 @@ export function FigureCard({
   );
 }
 
-/** What customers paid at once, by payment method. */
+/** What customers paid at the sale, in cash and by e-wallet. */
 export function paymentFigures({ cashRevenue, ewalletRevenue, totalRevenue }: DashboardMetrics): Figure[] {
   const share = (amount: number) => shareOf(amount, totalRevenue, 'sales');
   const paid: Record<PaidPart, Figure> = {

@@ -58,7 +58,7 @@ export function useOverseenBranches(): Branch[] {
   return branches.filter(({ id }) => overseen.includes(id));
 }
 
-/** All present staff. */
+/** All current staff. */
 export const useUsers = (enabled = true) =>
   useQuery({ queryKey: ['users'], queryFn: () => get<StaffUser[]>('/api/users'), enabled });
 /** All staff, including former ones. */

@@ -27,7 +27,7 @@ export function AdminTab() {
   );
 }
 
-/** After a link to one of the cards, from this page or another: scrolls to the card and focuses its main control. */
+/** Scrolls to the card that a link leads to, and focuses its main control. The link may be on this page or another. */
 function useFollowedLinks() {
   const hash = useLocationProperty(() => location.hash);
   useEffect(() => {
@@ -35,7 +35,7 @@ function useFollowedLinks() {
     const first = card?.querySelector<HTMLElement>('[data-first]') ?? card?.querySelector<HTMLElement>('button, input');
     first?.focus();
     card?.scrollIntoView();
-    // Without the hash in the address, the same link works a second time.
+    // Remove the hash from the address, so that the same link works a second time.
     if (card) history.replaceState(null, '', location.pathname);
   }, [hash]);
 }

@@ -46,7 +46,7 @@ export function OverviewTab(props: TabProps) {
   );
 }
 
-/** The people on duty. Users who may not see the summary read them from the open time records. */
+/** The people on duty. For users who may not see the summary, they are read from the open time records. */
 function useDuty(isSummed: boolean) {
   const summary = useAttendanceSummary(isSummed);
   const open = useAttendance({ status: 'open' }, !isSummed);

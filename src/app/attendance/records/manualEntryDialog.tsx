@@ -93,7 +93,10 @@ export function ManualEntryModal({ staff, onClose }: { staff: readonly StaffUser
   );
 }
 
-/** Fills in the scheduled hours. It waits for the schedules, because a proposal is never replaced by a later one. */
+/**
+ * Fills the scheduled hours into the empty fields. It waits until the schedules have loaded, because it never replaces
+ * a time that a field already has.
+ */
 function useProposedShifts({
   person,
   day,

@@ -141,11 +141,11 @@ interface DetailsProps {
   draft: RequestDraft;
   set: (changes: Partial<RequestDraft>) => void;
   staff: readonly StaffUser[];
-  /** The days of paid leave that are left, if the person may know. */
+  /** The person's remaining days of paid leave. Undefined while they load, and for users who may not see them. */
   balance?: number;
 }
 
-/** The fields that go with the type. */
+/** The fields that only this type of request has. */
 function Details({ draft, set, staff, balance }: DetailsProps) {
   switch (draft.type) {
     case 'overtime':

@@ -45,7 +45,8 @@ function OverridesCard() {
       afternoonClockIn: hours.afternoonClockIn || null,
       afternoonClockOut: hours.afternoonClockOut || null,
     };
-    // Without any time a new day is a day off, but one that has hours keeps them.
+    // If no time was typed, send none. The server then stores a day off, unless this date already has hours: it keeps
+    // those.
     const saved = await createUserScheduleOverride({ userId: userId!, date, ...(!isDayOff && typed) });
     const keepsHours = isDayOff && (saved.morningClockIn || saved.afternoonClockIn);
     setDone(

@@ -120,7 +120,7 @@ export function TimeClockPanel({ className }: { className?: string }) {
   );
 }
 
-/** Takes each scan for a badge, except a very short one, which may be a name that somebody typed fast. */
+/** Whether a scan may be a badge. A very short one isn't, because it may be a name that somebody typed fast. */
 const isBadge = (code: string) => code.length >= 4;
 
 /** Returns the cursor to the field after each click on an empty part of the page, so that scans arrive in the field. */

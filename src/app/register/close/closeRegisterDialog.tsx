@@ -40,7 +40,8 @@ import { SessionSummary } from './sessionSummary.tsx';
 export default function CloseRegisterDialog({ onClose }: { onClose: () => void }) {
   const { ownFund, isLoading } = useRegisterGate();
   /**
-   * The register that is being closed. Kept here, because the till may learn of the close before the answer arrives.
+   * The register that is being closed. It is kept here, because `ownFund` may become null before the response to the
+   * close arrives.
    */
   const [closing, setClosing] = useState<CashFund>();
   const { shift, isKnown, isFresh, error, readAgain } = useShift(closing ?? ownFund);

@@ -9,7 +9,10 @@ import { Section } from './sections.tsx';
 interface Summed {
   /** The figures of the close. Take-over closes and older ones lack some. */
   close: Partial<ClosingReportSnapshot>;
-  /** Only before the close. Then fees are added to the sales, and movements show their sign and number of entries. */
+  /**
+   * Given only before the close. The summary then adds the fees to the sales, and shows the sign and the number of
+   * entries of each movement.
+   */
   tally?: RegisterCloseTally;
 }
 
@@ -59,7 +62,7 @@ function hadEwallet(close: Summed['close']) {
   return [ewalletSales, remittanceCount, prepaidLoadCount, openEwalletAmount, left].some((figure = 0) => figure > 0);
 }
 
-/** Whether the register was closed without the cashier. Then only opening and expected money are stored. */
+/** Whether the register was closed without the cashier. Such a close stores only the opening and the expected money. */
 const isUncounted = ({ totalSales }: Summed['close']) => totalSales === undefined;
 
 const expected = (label: string, amount?: number): Figure =>

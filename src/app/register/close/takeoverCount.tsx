@@ -23,8 +23,8 @@ import { lacksZReading } from './readings.ts';
 import { Section, varianceTone, varianceWords } from './sections.tsx';
 
 /**
- * The state of a take-over close with the cashier: the typed count and its result. It is kept while somebody looks at
- * the other way to close.
+ * The state of a take-over close with the cashier: the typed count and its result. It is kept while the dialog shows
+ * the close without the cashier.
  */
 export function useTakeoverCount(
   register: CashFund,

@@ -214,7 +214,10 @@ function CashAnyway({
   );
 }
 
-/** The choice of the e-wallet account. One that the shift does not have yet is added to it. */
+/**
+ * The choice of the e-wallet account. An account that the shift does not have yet can be chosen, too: the pay-in opens
+ * it.
+ */
 function useAccountChoice(fund: CashFund) {
   const { data: settings } = useSettings();
   const [chosen, setChosen] = useState(last.of(fund).accountId);

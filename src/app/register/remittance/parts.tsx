@@ -9,13 +9,13 @@ import {
 } from '../../../domain/register/remittance.ts';
 import { Badge, cx, Field, Input, look, Notice } from '../../ui/index.ts';
 
-/** The direction: blue for e-money that goes out, green for e-money that comes in. */
+/** A badge with the direction of a remittance: blue if e-money goes out, green if it comes in. */
 export function RemittanceDirectionBadge({ direction }: Pick<RemittanceTransaction, 'direction'>) {
   const isSend = direction === 'send';
   return <Badge tone={isSend ? 'Info' : 'Good'}>{isSend ? '↑ Send' : '↓ Receive'}</Badge>;
 }
 
-/** The status, unless the remittance is completed. */
+/** A badge with the status of a remittance. Completed ones have none. */
 export function RemittanceStatusBadge({ status }: Pick<RemittanceTransaction, 'status'>) {
   if (status === 'completed') return null;
   return <Badge tone={status === 'pending' ? 'Amber' : 'Danger'}>{statuses[status]}</Badge>;
@@ -52,8 +52,8 @@ export function DrawerNotice({
 }
 
 /**
- * Explains for a remittance of an earlier day: a correction belongs to the drawer of that day, but money that moves now
- * is in today's.
+ * Warns that an edit of an earlier day's remittance changes the shift of that day. Money that moves today needs a
+ * pay-in or pay-out instead.
  */
 export function EarlierShift({ remittance }: { remittance: RemittanceTransaction }) {
   if (!isOfEarlierDay(remittance)) return null;

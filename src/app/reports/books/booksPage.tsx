@@ -35,7 +35,7 @@ const books: Record<Tab, (props: BookProps) => ReactNode> = {
 
 const monthAndYear = shopFormat('en-US', { month: 'long', year: 'numeric' });
 
-/** What a month brought, for the owner and the accountant. */
+/** The Books page: the profit, sales, purchases and other records of a month, for the owner and the accountant. */
 export default function BooksPage() {
   const { may } = useAuth();
   const [tab, setTab] = useState<Tab>('pl');

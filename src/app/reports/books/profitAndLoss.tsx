@@ -171,7 +171,7 @@ function Position({ of }: { of: FinancialPosition }) {
   );
 }
 
-/** Entries under a title. Their `<dl>` can't contain a sentence, so that goes `before` or `after` them. */
+/** Entries under a title. A sentence goes `before` or `after` the entries, because a `<dl>` can't contain one. */
 const Group = ({
   title,
   before,

@@ -7,7 +7,7 @@ import { Button, type Column, cx, Loaded } from '../../ui/index.ts';
 import { useZReadings } from './api.ts';
 import { BookList } from './bookList.tsx';
 
-/** The readings that the tax office asks for, of all months. */
+/** The Z-readings of all months. The tax office asks for them. */
 export function ZReadings() {
   const printStored = usePrintStored();
   return (

@@ -245,13 +245,13 @@ interface ChosenReport {
   dataset: ReportDataset;
   group: string;
   days: Days;
-  /** Undefined for everybody. */
+  /** Undefined means all staff. */
   cashierId?: number;
 }
 
 /**
- * There may be a hundred thousand sales, so the server builds their table, one for each grouping. For other datasets it
- * sends the rows, and the page groups them.
+ * Loads the table of the chosen report. For sales, the server groups the rows, because there may be a hundred thousand
+ * of them. For other datasets, it sends all rows, and the page groups them.
  */
 function useReport(report: ChosenReport) {
   const { dataset, group, days, cashierId } = report;
@@ -283,7 +283,8 @@ async function readRows({ dataset, days, cashierId }: ChosenReport): Promise<Rep
   if (!hasDays(days) || dataset === 'sales') return [];
   const filter = dataset === 'remittances' ? days : { ...days, cashierId };
   const rows = await get<ReportRows[typeof dataset][]>(`${sources[dataset]}${query(filter)}`);
-  // Remittances are read for all cashiers and filtered here, because those without a cashier are in everybody's report.
+  // Remittances are read for all cashiers and filtered here, because a remittance without a cashier is in the report of
+  // every cashier.
   const isTheirs = (row: (typeof rows)[number]) =>
     !cashierId || !('txnNumber' in row) || row.cashierId === null || row.cashierId === cashierId;
   return rows.filter(isTheirs);

@@ -17,7 +17,7 @@ interface Period {
   settings: PosSettings | undefined;
 }
 
-/** What the period brought, in sixteen figures. */
+/** The sixteen figures of the period at the top of the dashboard. */
 export function HeadlineTiles(period: Period) {
   return (
     <Figures

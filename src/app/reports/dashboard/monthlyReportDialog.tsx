@@ -14,7 +14,7 @@ const FIRST_YEAR = 2024;
 
 interface Month {
   year: number;
-  /** From 0, as a `Date` has it. */
+  /** The month as in a `Date`: 0 is January. */
   month: number;
 }
 

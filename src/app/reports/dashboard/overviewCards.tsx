@@ -53,8 +53,8 @@ export function SalesByCashier({ metrics: { userSales } }: PartProps) {
           <thead>
             <tr>
               <Th className={initials.some(isShared) ? 'w-28' : 'w-18'}>Cashier</Th>
-              {cashierColumns.map(({ name, onDesktop, isCount }) => (
-                <Th key={name} number className={cx(onDesktop && 'phone:hidden', isCount && 'w-15')}>
+              {cashierColumns.map(({ name, isDesktopOnly, isCount }) => (
+                <Th key={name} number className={cx(isDesktopOnly && 'phone:hidden', isCount && 'w-15')}>
                   {name}
                 </Th>
               ))}
@@ -66,8 +66,8 @@ export function SalesByCashier({ metrics: { userSales } }: PartProps) {
                 <Td title={sales.cashierName ?? undefined} className="font-semibold wrap-anywhere">
                   {(isShared(initials[at]!) && sales.cashierName) || initials[at]}
                 </Td>
-                {cashierColumns.map(({ name, of, tone, onDesktop, isCount }) => (
-                  <Td key={name} number className={cx(onDesktop && 'phone:hidden', tone(of(sales)))}>
+                {cashierColumns.map(({ name, of, tone, isDesktopOnly, isCount }) => (
+                  <Td key={name} number className={cx(isDesktopOnly && 'phone:hidden', tone(of(sales)))}>
                     {isCount ? of(sales) : <Amount>{formatMoney(of(sales))}</Amount>}
                   </Td>
                 ))}
@@ -84,19 +84,19 @@ interface CashierColumn {
   name: string;
   of: (sales: UserSales) => number;
   tone: (amount: number) => string;
-  /** Not shown on the phone. */
-  onDesktop?: boolean;
+  /** Whether the phone leaves out this column. */
+  isDesktopOnly?: boolean;
   isCount?: boolean;
 }
 
 const salesColumns: Record<PaymentPart, CashierColumn> = {
-  cash: { name: 'Cash', of: ({ cashSales }) => cashSales, tone: () => good, onDesktop: true },
-  ewallet: { name: 'E-Wallet', of: ({ ewalletSales }) => ewalletSales, tone: () => 'text-amber', onDesktop: true },
+  cash: { name: 'Cash', of: ({ cashSales }) => cashSales, tone: () => good, isDesktopOnly: true },
+  ewallet: { name: 'E-Wallet', of: ({ ewalletSales }) => ewalletSales, tone: () => 'text-amber', isDesktopOnly: true },
   credit: {
     name: 'Credit',
     of: ({ creditSales }) => creditSales,
     tone: (amount) => (amount > 0 ? danger : 'text-ink-3'),
-    onDesktop: true,
+    isDesktopOnly: true,
   },
 };
 const cashierColumns: CashierColumn[] = [

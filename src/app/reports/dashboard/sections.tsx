@@ -20,7 +20,7 @@ export function useSections() {
   };
 }
 
-/** Leads to the cash shortages, which are far down the page on the phone. */
+/** On the phone, a button at the top that scrolls to the cash shortages, because they are far down the page. */
 export function ShortageBanner({ count, onReview }: { count: number; onReview: () => void }) {
   const isPhone = useIsMobileApp();
   if (!isPhone || count === 0) return null;

@@ -255,7 +255,7 @@ function positionLabel({ name, isDefault, accessLevel, canSell }: Position): str
   return `${name}${isDefault ? '' : ` (custom) · ${accessLevel}`}${canSell ? '' : ' · no till'}`;
 }
 
-/** A choice from one of the shop's own lists, or none. */
+/** A field to choose an entry from one of the shop's own lists, such as its positions, or none. */
 function ChooseEntry<Entry extends { id: number }>({
   none,
   entries = [],

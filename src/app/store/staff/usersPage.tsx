@@ -13,7 +13,7 @@ const TABS = [
   { value: 'terminated', label: 'Terminated' },
 ] as const;
 
-/** The list of present and former staff, as a page or as a part of one (`embedded`). */
+/** The list of current and former staff, as a page or as a part of another page (`embedded`). */
 export default function UsersPage({
   embedded = false,
   onPrintSchedules,
