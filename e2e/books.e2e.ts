@@ -26,7 +26,7 @@ test('the owner reads the profit of the month and exports its books', async () =
   await page.getByText('1 sale').waitFor();
   const saved = page.waitForEvent('download');
   await page.getByRole('button', { name: 'Export CSV' }).click();
-  // It begins with the byte order mark, by which spreadsheets recognise the encoding.
+  // The exported file begins with the byte order mark, by which spreadsheets recognise the encoding.
   expect(await readFile(await (await saved).path(), 'utf8')).toMatch(
     /^\uFEFFSales Book.*TOTAL,,,,0.00,0.00,0.00,0.00,108.00/s,
   );

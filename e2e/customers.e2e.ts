@@ -42,7 +42,7 @@ test('a sale on credit needs no mouse, and the customer can pay all of it later'
   await typeSlowly(page, '0917');
   await page.keyboard.press('Enter');
   await page.getByText('After this sale: ₱48.83').waitFor();
-  // Opened again, the payment shows the chosen customer, and no list over it.
+  // When the payment dialog is opened again, it shows the chosen customer, and no list covers it.
   await page.keyboard.press('Escape');
   await page.getByRole('dialog').waitFor({ state: 'detached' });
   await page.keyboard.press('F9');
@@ -63,7 +63,7 @@ test('a sale on credit needs no mouse, and the customer can pay all of it later'
   await recordPayment.click();
   await page.getByLabel('Cashier Accepting').selectOption({ label: 'Staff 1 (admin)' });
   await page.getByLabel('Cashier Password').fill(PASSWORD);
-  // The answer is lost, and the balance already includes the payment. A retry must be the same payment.
+  // The answer is lost, and the balance already includes the payment. The retry must not add a second payment.
   await loseAnswer(page, '**/payments');
   await page.keyboard.press('Enter');
   await page.getByText('The server does not answer.').waitFor();

@@ -94,7 +94,7 @@ test('an owner can add, find, edit, import and delete products', async () => {
   expect((await owner.get('/api/products')).body).toHaveLength(8);
 });
 
-test('with a branch chosen, the editor shows and sets the stock of that branch, and a draft stays with it', async () => {
+test('with a branch chosen, the editor shows and sets the stock of that branch, and keeps a draft for each branch', async () => {
   const owner = await open.shop.signedIn();
   const [annex, main] = (await owner.get('/api/branches')).body;
   const { id: productId } = (await owner.post('/api/products', { name: 'Soap', stock: 10, branchId: main.id })).body;
@@ -333,7 +333,8 @@ test('categories and suppliers can be edited from the inventory page', async () 
   await page.getByRole('button', { name: /^Suppliers/ }).click();
   await page.getByRole('button', { name: '+ Add Supplier' }).click();
   await page.getByLabel('Company Name').fill('ABC Trading');
-  // The answer gets lost. A corrected retry saves the same supplier, and the next one that is added is another.
+  // The answer gets lost. The corrected retry must change the stored supplier, and the supplier after it must be a new
+  // one.
   await loseAnswer(page, '**/api/suppliers');
   await page.getByRole('button', { name: 'Create' }).click();
   await page.getByText('The server does not answer.').waitFor();

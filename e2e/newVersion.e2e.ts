@@ -68,7 +68,7 @@ test('a phone uses a new version from its second start on', async () => {
   await phone.page.waitForFunction(() => navigator.serviceWorker.controller);
   await update(2);
   await phone.restart();
-  // The new version is downloaded and waits for the next start, or it already runs.
+  // Whether the new version is downloaded. It waits for the next start of the page, or already runs.
   const isCopied = async () => {
     const { waiting } = (await navigator.serviceWorker.getRegistration()) ?? {};
     return !!waiting || document.documentElement.dataset.version === '2';

@@ -78,11 +78,11 @@ test('the page opens without a connection, in one tab at a time', async () => {
   await bind(page);
   await page.waitForFunction(() => navigator.serviceWorker.controller);
   await context.setOffline(true);
-  // Screens that nobody has opened yet must open as well.
+  // Screens that nobody has opened on this phone yet must open without a connection, too.
   await page.getByRole('button', { name: 'Open menu' }).click();
   await page.getByRole('link', { name: 'Inventory' }).click();
   await page.getByText('Soap').first().waitFor();
-  // Records that only the server has must not look as if there were none.
+  // Older records are only on the server. The page must say that they may be missing, not that there are none.
   await page.getByRole('button', { name: 'Open menu' }).click();
   await page.getByRole('link', { name: 'Books' }).click();
   await page.getByRole('tab', { name: 'Z-Readings' }).click();

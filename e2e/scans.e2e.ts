@@ -187,7 +187,7 @@ test('an unknown barcode finds no product whose barcode only contains it', async
   await scan(page, unknown);
   await refusal.waitFor();
   await page.getByText(`No products match "${unknown}".`).waitFor();
-  // The search text still is a scan, so Enter adds no product that only contains it.
+  // The text in the search still comes from the scan, so Enter must not add a product whose barcode only contains it.
   await page.keyboard.press('Enter');
   await page.getByText('Cart is empty').waitFor();
   // Leading zeros of a barcode make no difference.

@@ -784,7 +784,7 @@ test('on a phone, a double tap opens no register, and quantities can be typed', 
     await page.keyboard.press('Enter');
   }
   await page.getByText('12 × ₱15.25').waitFor();
-  // The typed text is done with once its product is tapped, so Charge does not warn about it.
+  // Charge does not warn about text that is left in the search if its product was tapped.
   await page.keyboard.type('nood', { delay: 90 });
   await page.locator('button[title="Instant Noodles"]').tap();
   await page.getByRole('button', { name: /Charge/ }).tap();

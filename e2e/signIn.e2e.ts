@@ -241,8 +241,8 @@ test('the sign-in page loads less than 200 KB, so that it opens fast on a slow c
   const sum = sizes.reduce((total, size) => total + size, 0);
   expect(sum).toBeGreaterThan(0);
   expect(sum).toBeLessThan(200_000);
-  // The emoji font is fetched once somebody signs in, not when one is shown: by then the connection may be
-  // gone.
+  // The emoji font is fetched once somebody signs in, not when the first emoji is shown, because the connection may be
+  // gone by then.
   const outlines = (page: Page) =>
     page.evaluate(() => performance.getEntriesByType('resource').filter(({ name }) => /pictograms/.test(name)).length);
   expect(await outlines(page)).toBe(0);

@@ -5,8 +5,11 @@ import { join } from 'node:path';
 import { type BrowserContext, type BrowserContextOptions, chromium, type Locator, type Page } from 'playwright-core';
 import { startTestShop, type TestBrowser, type TestShop } from '../src/server/testing.ts';
 
-/** Long, because pages are slow on a busy computer. A test that passes never waits for it. */
-const PATIENCE = 30_000;
+/**
+ * How long a test waits for something on the page before it fails. This is long, because pages are slow on a busy
+ * computer.
+ */
+const TIMEOUT_MS = 30_000;
 
 /** A shop with its real server, and a browser to open it in. */
 export interface OpenShop {
@@ -36,7 +39,7 @@ export async function openShop(): Promise<OpenShop> {
         timezoneId: 'Asia/Manila',
         ...options,
       });
-      context.setDefaultTimeout(PATIENCE);
+      context.setDefaultTimeout(TIMEOUT_MS);
       if (!tours) await context.addInitScript(markToursSeen);
       return context.newPage();
     },
@@ -84,7 +87,7 @@ export async function openPhone(url: string, timezoneId = 'Asia/Manila'): Promis
     viewport: { width: 390, height: 844 },
     timezoneId,
   });
-  context.setDefaultTimeout(PATIENCE);
+  context.setDefaultTimeout(TIMEOUT_MS);
   await context.addInitScript(markToursSeen);
   const phone: Phone = {
     context,
@@ -106,7 +109,10 @@ export async function openPhone(url: string, timezoneId = 'Asia/Manila'): Promis
   return phone;
 }
 
-/** Waits until the till has its products, because it refuses scans before. It fetches its dialogs right after them. */
+/**
+ * Waits until the till has its products, because it refuses scans before that. Right after the products, the till loads
+ * the script of its dialogs, which this function can see.
+ */
 export async function untilProductsLoaded(page: Page) {
   await page.waitForFunction(() =>
     performance.getEntriesByType('resource').some(({ name }) => /\/dialogs-/.test(name)),
@@ -193,7 +199,10 @@ async function pressKeys(
   await keyboard.detach();
 }
 
-/** Picks one below those that the system gives to connections, so that nobody takes it before the shop opens. */
+/**
+ * Picks a port below the range that the system uses for outgoing connections, so that none of them takes it before the
+ * shop opens.
+ */
 async function freePort(): Promise<number> {
   const port = 11_000 + Math.floor(Math.random() * 20_000);
   const server = createServer();

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { replaceFolder, root } from './folders.mjs';
 import { exitOnFailure, tryTool } from './install.mjs';
 
-/** Contains the settings that were built into the page. Its date is the start of the build. */
+/** The file with the settings that were built into the page. Its date is the start of the build. */
 const stamp = `${root}dist/built`;
 const pageSettings = Object.entries(process.env)
   .filter(([name, value]) => name.startsWith('VITE_') && value)

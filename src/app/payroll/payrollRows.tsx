@@ -45,7 +45,10 @@ const MARK_REST = 'Mark the rest as paid';
 
 const small = 'block text-xs leading-4 text-ink-3';
 
-/** The columns of the payroll. Those marked `spare` are also on the payslip. */
+/**
+ * The columns of the payroll. `spare` columns show values that are also on the payslip, so a narrow table may hide
+ * them.
+ */
 export function payrollColumns(
   { branchOf, ...row }: RowProps,
   items: readonly PayrollSums[],

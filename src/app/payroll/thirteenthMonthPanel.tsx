@@ -145,7 +145,8 @@ function Estimate({ report, settings }: { report: ThirteenthMonthEstimate; setti
   const eligible = items.filter((item) => item.eligible);
   const total = formatMoney(sum(eligible, payoutOf));
   const isFinalized = eligible.length > 0 && eligible.every(({ alreadyFinalized }) => alreadyFinalized);
-  // Close the dialog if the year is finalized, by a lost answer or by somebody else, so that nobody pays twice.
+  // Close the dialog once the year is finalized, so that nobody pays twice. Somebody else may have finalized it, or the
+  // response to this dialog's own request was lost.
   if (finalizing && isFinalized) setFinalizing(false);
   return (
     <>

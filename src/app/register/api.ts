@@ -151,7 +151,7 @@ export const useRegisterExpenses = (days: Days, isWanted = true) =>
     enabled: isWanted,
   });
 
-/** The open register of the signed-in person: on this device, or on any device if none is given. */
+/** The open register of the signed-in person: on the given device, or on any device if none is given. */
 export const fetchCurrentCashFund = (deviceId?: string) =>
   get<CashFund | null>(`/api/cash-funds/current${query({ deviceId })}`);
 /** The open register on a device, whoever opened it. */

@@ -43,7 +43,8 @@ export const expenseColumns = {
   },
   invoice: {
     name: 'SI #',
-    // Wide enough for the payment of a purchase, which has the order's number: "PO-261224-0001".
+    // This width fits the number of a purchase order, "PO-261224-0001", which is shown here if the expense paid for
+    // one.
     width: '9rem',
     phone: 'named',
     cell: ({ salesInvoiceNumber: number }) => (

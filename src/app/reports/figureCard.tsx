@@ -35,5 +35,5 @@ export function paymentFigures({ cashRevenue, ewalletRevenue, totalRevenue }: Da
   return Object.values(paid);
 }
 
-/** A figure that did not load or that the user may not see. The reason stands below it. */
+/** A figure that did not load or that the user may not see. The reason is shown below it. */
 export const missingFigure = (label: string, reason: string | undefined): Figure => [label, '—', reason, 'text-ink-3'];

@@ -14,7 +14,7 @@ export function useTransactionList({
   period: DashboardFilter;
   filter: TransactionFilter;
   isOpen: boolean;
-  /** The number of sales according to the figures, which load before the list. */
+  /** The number of sales in the period. It comes from the figures of the page, which load before the list. */
   sold: number | undefined;
 }) {
   const search = useDebounced(filter.search.trim());

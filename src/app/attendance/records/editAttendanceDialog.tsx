@@ -73,7 +73,7 @@ export function EditAttendanceModal({ record, onClose }: { record: AttendanceRec
             <TimeInput
               value={clockOut}
               onChange={(clockOut) =>
-                // The clock-out of an open record ends the shift that the record began, so its day is filled in.
+                // An open record has no day for its clock-out yet, so fill in the day on which the shift ends.
                 draft.set({
                   clockOut,
                   ...(!lastDay && isTimeOfDay(clockOut) && { lastDay: lastDayOf(day, { clockIn, clockOut }) }),

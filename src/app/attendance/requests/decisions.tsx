@@ -23,7 +23,7 @@ export function useDecisions(staff: readonly StaffUser[], onDecided?: () => void
       setApproved(decision.approve && bringsPay(request) ? request : undefined);
       onDecided?.();
     } finally {
-      // If somebody else has already decided, the list then shows how.
+      // Refresh the lists after a refusal, too, because somebody else may have decided first.
       await refresh('all-attendance-requests', 'all-pending-attendance-requests');
     }
   }
@@ -89,7 +89,7 @@ function toPayFor(request: AttendanceRequest, { until, openUntil, isByHour }: Pa
 }
 
 /**
- * The part of a request that the next pay doesn't include. Leave days after `paidUntil` are in the next pay
+ * Says which part of a request the next pay doesn't include. Leave days after `paidUntil` are in the next pay
  * automatically.
  */
 function missedByPay({ type, targetDate, endDate }: AttendanceRequest, paidUntil: string): string {

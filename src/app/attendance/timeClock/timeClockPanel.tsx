@@ -39,7 +39,8 @@ export function TimeClockPanel({ className }: { className?: string }) {
   async function submitBadgeScan(scanned: string) {
     const badge = scanned.trim();
     setCode('');
-    // At the end of a shift people scan one after the other, and don't wait for an answer.
+    // While one badge is being recorded, others wait in the queue, because people scan one after the other at the end
+    // of a shift.
     const isRecording = badges.size > 0;
     if (badge) badges.add(badge);
     if (isRecording || !badge) return;
@@ -127,7 +128,7 @@ const isBadge = (code: string) => code.length >= 4;
 function useFieldForScans() {
   const field = useRef<HTMLInputElement>(null);
   useEffect(() => {
-    // A person who is about to sign in keeps the cursor.
+    // Don't take the cursor from a person who is signing in.
     if (document.activeElement?.matches('input') !== true) field.current?.focus({ preventScroll: true });
     const takeFocus = ({ target }: MouseEvent) => {
       // A click on "Logout" arrives here, too, when its button is no longer on the page.

@@ -97,7 +97,7 @@ function CloseForm({ shift, isKnown, isFresh, failure, readAgain, onClose, onClo
   const [unstored, setUnstored] = useState<UnstoredReading>();
   const [uncounted, setUncounted] = useState<{ print: boolean }>();
   const counting = useRef<HTMLDivElement>(null);
-  // Scroll to the count, because that is what the cashier came for. The movements stand above it.
+  // Scroll past the movements to the count, because that is what the cashier came for.
   useEffect(() => {
     if (isKnown && !failure) counting.current?.scrollIntoView();
   }, [isKnown, failure]);
@@ -304,7 +304,7 @@ function CashOutcome({ actualCash, variance }: { actualCash: number; variance?: 
   );
 }
 
-/** The approval of a close. Cashiers need a manager or admin, managers need another one. */
+/** The approval of a close. A cashier needs a manager or an admin. A manager needs another manager or an admin. */
 function useSignOff(role?: Role, username?: string, signed?: Supervisor) {
   const approval = useSignature({
     refusalOf: (found) => approvalRefusal(found, role, username),

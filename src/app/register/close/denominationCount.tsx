@@ -8,8 +8,8 @@ export type DenomCounts = Readonly<Record<string, string>>;
 const fieldOf = (key: string) => `count-${key}`;
 
 /**
- * Scrolls to the first field of the cash count and focuses it. Not on the phone, whose keyboard would hide the other
- * fields.
+ * Scrolls to the first field of the cash count and focuses it. On the phone it only scrolls, because the keyboard would
+ * hide the other fields.
  */
 export function beginCount() {
   const field = document.getElementById(fieldOf('b1000'));

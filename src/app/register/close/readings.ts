@@ -28,7 +28,8 @@ export async function printXReading(read: ReadShift): Promise<void> {
 }
 
 /**
- * Stores a Z-reading and prints it with its number. If nothing has changed since the last one, it prints that again.
+ * Stores a Z-reading and prints it with its number. If nothing has changed since the last Z-reading, prints the last
+ * one again.
  */
 export async function takeZReading(read: ReadShift): Promise<void> {
   const { reading, htmlReport } = await makeReading('Z', read);

@@ -198,8 +198,8 @@ function WrongClock() {
 }
 
 /**
- * Warns that the person also has a register open on another device. Both drawers will be expected, even if it is the
- * same one because the browser has lost its data.
+ * Warns that the person also has a register open on another device. Each register expects its own cash at its close.
+ * The other device may be this one: a browser that has lost its data gets a new device id.
  */
 function OpenElsewhere() {
   const openTime = useOwnFundElsewhere()?.openTime;

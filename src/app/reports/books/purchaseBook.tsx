@@ -6,7 +6,7 @@ import { Badge, type Column, Loaded, look } from '../../ui/index.ts';
 import { type BookProps, usePurchaseBook } from './api.ts';
 import { BookList } from './bookList.tsx';
 
-/** What the shop received in the month. */
+/** The purchases that the shop received in the month. */
 export function PurchaseBookTab({ period, onSource }: BookProps) {
   const book = usePurchaseBook(period);
   const source = book.data?.dataSource;

@@ -37,7 +37,7 @@ import { hasDays, keepShownData } from '../api.ts';
 import { printReport } from '../printReport.ts';
 
 interface ReportScope {
-  /** Days, or the instants of a shift. */
+  /** The first and the last day of the report, or the instants at which a shift began and ended. */
   days: Days;
   user: { id: number; name: string };
   storeName: string;

@@ -165,7 +165,7 @@ function Expected({ snapshot }: Pick<ClosingReport, 'snapshot'>) {
 const uncountedEwallet = (snapshot: ClosingReport['snapshot']): number =>
   'reason' in snapshot ? toCentavos(snapshot.expected?.ewallet ?? 0) / 100 : 0;
 
-/** The variance of the cash. A variance of the e-wallets stands below it. */
+/** The variance of the cash. If the e-wallets have a variance, too, it is shown below. */
 function Variance({ snapshot }: Pick<ClosingReport, 'snapshot'>) {
   const { variance } = toOwnCloseFields(snapshot);
   if (variance === undefined) return '—';

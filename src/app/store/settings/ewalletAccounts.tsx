@@ -39,7 +39,7 @@ export function EwalletAccounts({ form }: { form: Draft<Accounts> }) {
   const { error, button } = useSave({ form, save });
 
   async function save(changes: Accounts) {
-    // Refuse an empty name, because such an account would count as removed.
+    // Refuse an empty name, because an account without a name is treated as removed.
     if (listOf(changes).some(({ label }) => !label.trim())) throw new Error('Give each account a name, or remove it.');
     await saveSettings({ ewalletAccounts: listOf(form.over(accountsById(await getSettings()))) });
   }

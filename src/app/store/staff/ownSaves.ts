@@ -24,7 +24,10 @@ type Unsaved = ReadonlyMap<string, string>;
 const Report = createContext<(key: string, reason: string | undefined) => void>(() => {});
 export const UnsavedProvider = Report.Provider;
 
-/** The first unsaved change within the editor, as a text. For the editor itself. */
+/**
+ * Returns the first unsaved change within the editor, as a text, and the function by which parts of the editor report
+ * one.
+ */
 export function useUnsaved(): [reason: string | undefined, report: (key: string, reason: string | undefined) => void] {
   const [unsaved, setUnsaved] = useState<Unsaved>(new Map());
   const [report] = useState(() => (key: string, reason: string | undefined) => {
