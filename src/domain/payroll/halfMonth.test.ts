@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest';
 import { parseInstant } from '../dates.ts';
+import { keptPay } from './keptPay.ts';
 import { computePayPeriod } from './payPeriods.ts';
 import type { PaidPerson, PayRules } from './payRecords.ts';
 import { payslipOf } from './payslip.ts';
-import { clocked, hours, paid, pay, weekly } from './people.fixtures.ts';
+import { clocked, hours, paid, pay, RULES, recordsOf, weekly } from './people.fixtures.ts';
 
 // The pay of twelve people for the first half of June 2026, calculated by hand. The period has eleven days from Monday
 // to Friday.
@@ -189,6 +190,14 @@ test('after a change of the pay schedule, each day is in the pay only once', () 
 test('a raise on the evening of payday does not change the pay of that day', () => {
   const onPayday = paid(fe, new Date('2026-06-15T18:00+08:00'));
   expect(pay({ ...onPayday, person: { branchId: 2, payRate: '700' } }).salary).toBe(5500);
+});
+
+test('pay is kept even if the pay schedule has changed since the mark', () => {
+  const [payment] = paid(fe, new Date('2026-06-15T18:00+08:00')).payments!;
+  const paidWeekly = recordsOf({ ...fe, person: { ...fe.person, paySchedule: 'weekly_5' } });
+  expect(keptPay(paidWeekly, payment!, RULES, new Date('2026-06-16T12:00+08:00'))?.outcome?.earned.grossSalary).toBe(
+    5500,
+  );
 });
 
 test('pay is kept once the last night of the period has ended', () => {

@@ -64,8 +64,8 @@ function isAdjustment(value: unknown): boolean {
 }
 
 /**
- * The rate and the hours on which somebody was paid, as they were at the time of the mark. A raise on the evening of
- * payday applies from the next period.
+ * The rate, the pay schedule and the hours on which somebody was paid, as they were at the time of the mark. A raise on
+ * the evening of payday applies from the next period.
  */
 interface PayTerms {
   person: Pick<PaidPerson, (typeof TERMS)[number]>;
@@ -75,6 +75,7 @@ interface PayTerms {
 const TERMS = [
   'payType',
   'payRate',
+  'paySchedule',
   'scheduledClockIn',
   'scheduledClockOut',
   'afternoonClockIn',
