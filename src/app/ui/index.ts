@@ -50,5 +50,5 @@ export * from './text.tsx';
 export * from './theme.ts';
 export * from './timeInput.tsx';
 export * from './toast.tsx';
-export { useReplaceOnTyping as useTypedOver } from './typedOver.ts';
+export { useReplaceOnTyping } from './typedOver.ts';
 export { isFirefox, leaveField } from './typing.ts';

@@ -80,7 +80,7 @@ function payFor(
     userId: person.id,
     userName: person.fullName || person.username,
     branchId: person.branchId,
-    paySchedule: person.paySchedule ?? 'monthly_last',
+    paySchedule: current.person.paySchedule ?? 'monthly_last',
     periodStart: period.start.toISOString(),
     periodEnd: period.end.toISOString(),
     payDate: period.payDate.toISOString(),
