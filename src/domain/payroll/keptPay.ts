@@ -129,7 +129,7 @@ export function keptPay(
   payslip?: PayrollItem,
 ): KeptPay | undefined {
   const locked = paid.kept ? undefined : payslip;
-  const records = locked ? atRateOf(locked, current) : withKeptTerms(current, paid.kept);
+  const records = locked ? withTermsOf(locked, current) : withKeptTerms(current, paid.kept);
   const { person } = records;
   const wanted = computePayPeriod(person.paySchedule, instantOn(paid.periodStartBucket));
   const period = employedDuring(person, wanted);
@@ -153,9 +153,9 @@ export function keptPay(
   return { ...noted, outcome: { earned, days: ofEachDay } };
 }
 
-const atRateOf = ({ payType, payRate }: PayrollItem, records: PayRecords): PayRecords => ({
+const withTermsOf = ({ payType, payRate, paySchedule }: PayrollItem, records: PayRecords): PayRecords => ({
   ...records,
-  person: { ...records.person, payType, payRate: String(payRate) },
+  person: { ...records.person, payType, payRate: String(payRate), paySchedule },
 });
 
 interface PaidDays extends Days {
