@@ -30,6 +30,11 @@ test('a sale on credit needs no mouse, and the customer can pay all of it later'
   await page.getByRole('dialog').waitFor({ state: 'detached' });
   await page.keyboard.press('F9');
   await page.getByRole('dialog', { name: 'Store Credit' }).waitFor();
+  // One Tab leads from the open list of customers to the next button.
+  await page.getByRole('option', { name: 'Aling Nena' }).waitFor();
+  await page.keyboard.press('Tab');
+  await page.locator('button:focus', { hasText: 'Cancel' }).waitFor();
+  await page.keyboard.press('Shift+Tab');
   // A scan while a name is being typed buys nothing and charges nobody.
   await scan(page, RICE);
   await page.getByText('Finish or cancel the payment, then scan again').waitFor();

@@ -310,7 +310,8 @@ function PickList<Item>({
    */
   function leave({ relatedTarget }: FocusEvent) {
     if (adding.current?.contains(relatedTarget)) return;
-    if (!document.documentElement.matches(':active')) return onLeave?.();
+    // Close the list only after the focus has moved: a dialog that loses an element during the move takes the focus.
+    if (!document.documentElement.matches(':active')) return void setTimeout(() => onLeave?.());
     const left = () => document.activeElement !== field.current && onLeave?.();
     window.addEventListener('mouseup', () => setTimeout(left), { once: true });
   }
