@@ -6,8 +6,8 @@ import { type Announcement, CLOSE_NEW_SIGN_IN } from '../domain/topics.ts';
 const PING_INTERVAL = 30_000;
 
 /**
- * Notifies open pages of changes: which topic has changed, never how. A page connects before anybody has signed in, and
- * a browser may be unbound while it is connected, so the account of its session is looked up for each message.
+ * Tells open pages which topics have changed, so that they fetch them again. Each message looks up the account of the
+ * session once more, because a page connects before anybody has signed in, and later its browser may be unbound.
  */
 export class LiveSocket {
   readonly #server = new WebSocketServer({ noServer: true, maxPayload: 1024 });

@@ -35,7 +35,7 @@ export async function loadPayRecords(
   staff: readonly PayRecords['person'][],
   days: { from: string; to: string },
 ): Promise<PayRecords[]> {
-  /** For a single person only their rows are read. For several, all rows are read, because most people are paid. */
+  /** Reads one person's rows for a single person, but everybody's for several, because most are needed anyway. */
   const ofStaff = (table: { orvekAccountId: SQLiteColumn }, userId: SQLiteColumn) =>
     and(belongsToAccount(work, table), staff.length === 1 ? eq(userId, staff[0]!.id) : undefined);
   // A night shift belongs to the evening when it began: the first may have begun a day earlier, and the last ends a day

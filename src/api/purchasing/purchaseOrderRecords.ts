@@ -69,7 +69,10 @@ const amountToApprove = (work: Work) =>
     .from(p)
     .where(and(eq(p.poId, t.id), awaitsApproval))})`;
 
-/** The orders, the oldest first, each with who paid last and what waits for approval. */
+/**
+ * The orders, the oldest first. Each has the amount that waits for approval, and who made the latest payment, even if
+ * that was voided or rejected since.
+ */
 export async function listOrders(work: Work, condition: SQL | undefined, isBrief: boolean): Promise<JsonText> {
   const payers = work.db
     .select({ poId: p.poId, paidByName: p.paidByName, at: max(p.paidAt).as('at') })

@@ -138,7 +138,7 @@ interface Found {
   entry: CashFundAdjustment;
 }
 
-/** Reads entries by their own time, the newest first. Only registers that were open in the range are searched. */
+/** Reads the entries that were made within a range, the newest first. */
 async function readEntries(work: Work, { from, to, cashierId }: Range, scope: BranchScope): Promise<Found[]> {
   const funds = await work.db
     .select({

@@ -95,7 +95,7 @@ async function addedUpRemittances(work: Work, isMeant: SQL | undefined) {
 
 /**
  * Sums of the sales, grouped by everything that decides which drawer or account has the money. Sales with a refund stay
- * separate, because each depends on how its refund was paid.
+ * separate, because a refund first cancels the credit part of its own sale, which sums can't show.
  */
 async function addedUpSales(work: Work, range: ReportRange): Promise<ShiftOrder[]> {
   const { paymentMethod, ewalletAccountSyncId, refundMethod } = o;

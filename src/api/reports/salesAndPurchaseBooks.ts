@@ -11,7 +11,10 @@ import type { Work } from '../frame/work.ts';
 import { withParsedDiscount } from '../purchasing/purchaseOrderRecords.ts';
 import type { ReportRange } from './soldOrders.ts';
 
-/** Every sale as it was made, the oldest first. A voided sale is listed, but not in the totals. */
+/**
+ * The sales of a period at their original amounts, refunds not deducted, the oldest first. A voided sale is listed, but
+ * not in the totals.
+ */
 export async function computeSalesBook(work: Work, range: ReportRange): Promise<Omit<SalesBook, 'dataSource'>> {
   const sales = await work.db
     .select({

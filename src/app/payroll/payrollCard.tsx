@@ -52,10 +52,7 @@ export function PayrollCard() {
   const shown = daysShown(first, asOf);
   const obstacle = items.length === 0 && 'No one to pay in this period';
 
-  /**
-   * The day before the latest start of all shown periods. People are paid at different intervals, so a longer step
-   * would skip periods.
-   */
+  /** The day before the latest period start, so that nobody's period is skipped. */
   const before = addDays(latest(shown.from, ...items.map(({ periodStartBucket }) => periodStartBucket)), -1);
 
   function goOn(day: string) {
@@ -138,8 +135,8 @@ export function PayrollCard() {
 }
 
 /**
- * The days of the pay period that is shown. They end with the payday, because the period of the first person is shorter
- * if this person has left. If nobody has any pay, they are the days of the month.
+ * The days of the pay period that is shown. They end with the payday, not with `periodEndBucket`, which is earlier for
+ * somebody who has left. If nobody has any pay, they are the days of the month.
  */
 function daysShown(first: PayrollSums | undefined, asOf = todayLocalDate()): Days {
   if (first) return { from: first.periodStartBucket, to: first.payDateBucket };

@@ -17,7 +17,7 @@ import {
   receiptRowHtml as row,
 } from './paper.ts';
 
-/** The closing report of a register for 58 mm paper: how the expected money came about, and what was counted. */
+/** The closing report of a register for receipt paper: how the expected money came about, and what was counted. */
 export function closingReport(close: RegisterClose): string {
   const { register, cashierName, settings, supervisor } = close;
   const body = html`

@@ -57,7 +57,7 @@ function sumsOf(order: PurchaseOrder, labelLength: number) {
   return rows;
 }
 
-/** The unit of a line on receipt paper, and the text after its name. */
+/** The unit of a line on receipt paper, such as "cases", and its pack size after the name, such as " x12". */
 function unitOf(line: ShownLine): { unit: string; packs: string } {
   if (line.orderMode !== 'wholesale') return { unit: 'pcs', packs: '' };
   const packs = piecesPerUnit(line);

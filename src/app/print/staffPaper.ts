@@ -38,8 +38,8 @@ export function paperHead({ settings }: Pick<StaffPaper, 'settings'>, title: str
 }
 
 /**
- * CSS that prints the name of the person at the foot of each page, in case a page gets lost. `page` is the CSS name of
- * their pages if a document has several people.
+ * CSS that prints a person's name at the foot of each page, in case a page gets lost. If a document has papers of
+ * several people, `page` is the name that its CSS gives to the pages of this one.
  */
 export function footStyle(title: string, { item }: StaffPaper, page = ''): string {
   const text = `${item.userName} · ${title} · ${periodOf(item)}`;

@@ -34,7 +34,7 @@ export async function readPurchaseOrder(id: number | undefined): Promise<Purchas
   return order;
 }
 
-/** The desktop shell's own server ignores `brief` and `id`: it always sends all orders with all their details. */
+/** The server inside the desktop program ignores `brief` and `id`: it sends all orders with all their details. */
 const listed = (order: ListedOrder | PurchaseOrder): ListedOrder =>
   'items' in order ? { ...order, itemCount: order.items.length } : order;
 

@@ -23,7 +23,7 @@ export const PRODUCT_CSV_COLUMNS = [
 type CsvColumn = (typeof PRODUCT_CSV_COLUMNS)[number];
 
 export interface ProductImportRow {
-  /** The line number in the file. The header is line 1, and empty lines are skipped. */
+  /** The number of the row. The header is row 1, and blank lines are not counted. */
   rowNum: number;
   data: Pick<
     ProductForm,

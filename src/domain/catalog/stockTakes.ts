@@ -1,7 +1,7 @@
 import { numberOrZero, sum } from '../numbers.ts';
 import { type FractionRule, roundToStockStep, type StockAdjustment } from './stockAdjustments.ts';
 
-/** A stock take: a count of the shelves of the whole shop or of one category. */
+/** A stock take: a count of what one branch holds, of all products or of one category. */
 export interface StockTakeSession {
   id: number;
   syncId: string;

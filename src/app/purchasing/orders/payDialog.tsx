@@ -168,7 +168,7 @@ function wayToCorrect({ status }: ListedOrder, mayReopen: boolean): string {
 }
 
 /**
- * Warns if the register should have less money than this payment needs. The payment is possible anyway, because the
+ * Warns if the payment is more than the money expected in the register. The payment is possible anyway, because the
  * cashier has the money in hand.
  */
 function DrawerNote({ register, side, amount }: { register: CashFund | null; side: DrawerSide; amount: number }) {

@@ -169,8 +169,8 @@ function OpeningForm({ onClose }: { onClose: () => void }) {
 }
 
 /**
- * Warns that this device has another time zone than the shop. It shows the time as a question, because somebody who saw
- * a wrong time may have changed the clock instead of the time zone.
+ * Warns that this device has another time zone than the shop. It also asks whether the shop's time is right, because
+ * somebody who saw a wrong time may have changed the clock instead of the time zone.
  */
 function OtherTimeZone() {
   const device = useIsMobileApp() ? 'phone' : 'computer';

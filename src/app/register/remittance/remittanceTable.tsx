@@ -10,7 +10,7 @@ type Act = (transaction: RemittanceTransaction) => void;
 interface Acts {
   onView: Act;
   onPrint: Act;
-  /** Only for admins. */
+  /** Without it, the table has no Edit buttons. */
   onEdit?: Act;
   onDelete?: Act;
 }

@@ -7,7 +7,7 @@ import { Button, type Column, cx, Loaded } from '../../ui/index.ts';
 import { useZReadings } from './api.ts';
 import { BookList } from './bookList.tsx';
 
-/** The Z-readings of all months. The tax office asks for them. */
+/** The latest Z-readings, whatever the chosen month is. The tax office asks for them. */
 export function ZReadings() {
   const printStored = usePrintStored();
   return (

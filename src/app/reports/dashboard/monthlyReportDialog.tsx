@@ -37,7 +37,7 @@ export function MonthlyReportDialog({
   /** The name of the chosen branch; undefined for all branches. */
   branch: string | undefined;
   head: Omit<ReportHead, 'period' | 'days'>;
-  /** All outstanding shortages; undefined until they have loaded. */
+  /** The outstanding shortages of the latest closes; undefined until they have loaded. */
   shortages: readonly ClosingReport[] | undefined;
   chosen: Month;
   onChoose: (month: Month) => void;

@@ -21,7 +21,7 @@ interface Till {
   line?: CartItem;
   /** Whether somebody typed the weight of the line. Otherwise its quantity of 1 is not a weight yet. */
   isWeightTyped?: boolean;
-  /** Whether the text can be cleared without a message. */
+  /** Whether the text was already dealt with (`markSearchHandled`), so that it needs no hint. */
   isDone?: boolean;
   isByFinger?: boolean;
   catalogue: Pick<Catalogue, 'find' | 'scan'>;

@@ -14,8 +14,8 @@ export function StoredAnywayNote({ order }: { order: Order }) {
 }
 
 /**
- * Lists the given-up sales that were stored anyway, since the last sale that got an answer. The expected cash of the
- * drawer includes their money.
+ * Warns of sales that were saved although the cashier got no answer and emptied the cart. The expected cash includes
+ * their money. The next completed sale ends the warning.
  */
 export function GivenUpSales() {
   const givenUp = useTerminal((terminal) => terminal.givenUp);

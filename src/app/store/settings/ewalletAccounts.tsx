@@ -20,8 +20,8 @@ import {
 import { getSettings, saveSettings } from '../api.ts';
 
 /**
- * The accounts by id, so that each is saved separately and accounts added by other devices are kept. Undefined for a
- * removed one.
+ * The e-wallet accounts by id; a removed one is undefined. A save changes only the edited accounts, so that those that
+ * other devices have added are kept.
  */
 type Accounts = Record<string, EwalletAccount | undefined>;
 
