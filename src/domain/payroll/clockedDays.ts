@@ -44,7 +44,8 @@ export function requiredHoursOf({ person, weekly, overrides }: PayRecords): (day
 
 /**
  * The time records of a period. A night belongs to the day on which it began, even if it ends in the next period. If
- * somebody no longer works here and never clocked out, their open record gets an assumed clock-out.
+ * somebody no longer works here and never clocked out, their open record gets an assumed clock-out as soon as they can
+ * no longer be at work.
  */
 export function clockedDuring(
   records: PayRecords,

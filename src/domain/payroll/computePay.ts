@@ -18,7 +18,7 @@ import { dailyBreakdown, forgottenClockOuts, workedDuring } from './workedTime.t
 /**
  * Computes the pay of one person for a period. Returns undefined if the person has no pay rate, or did not work here
  * then and is owed nothing. Callers that need only the sums pass `withDays = false`, because the daily breakdown takes
- * most of the time and of the response.
+ * time and is most of the response.
  */
 export function computePay(
   records: PayRecords,
@@ -56,7 +56,7 @@ function payFor(
   const worked = withDays || !kept ? workedDuring(records, period, rules, now) : undefined;
   const paidDays = kept ? [] : paidInOtherPeriods(records, period);
   // After a change of the pay schedule, some of these days may already be paid in another period. A monthly rate then
-  // pays the days that were worked, not the whole period.
+  // pays the days that were worked or paid leave, not the whole period.
   const isRange = period.isRange || paidDays.length > 0;
   const earned = kept ?? computeEarnedPay(worked!, records, person.payType!, { ...period, isRange }, rules);
   const gross = earned.grossSalary + paidDifference(records, period, paidDays, rules, now);
@@ -109,8 +109,8 @@ function payFor(
 }
 
 /**
- * Finds the paid mark of this period. If somebody's last day is entered after the whole period was paid, the mark of
- * the whole period still applies.
+ * Finds the paid mark of this period. If somebody's last day is entered after the pay of the whole period was kept, the
+ * mark of the whole period still applies.
  */
 function paymentFor({ payments }: PayRecords, { from, to, payDate }: WorkedPeriod) {
   const ofStart = payments.filter(({ periodStartBucket }) => periodStartBucket === from);

@@ -8,10 +8,10 @@ const MERGED_GAP_MINUTES = 20;
 const MINUTE = 60_000;
 
 /**
- * Corrects slips at the time clock: records shorter than three minutes are dropped, and two records with a gap of up to
- * twenty minutes become one. The records before and after a short lunch (`isLunch`) stay separate, because somebody who
- * came for both parts of the day must not seem to have missed the second. The rows are those of one person, in the
- * order of their clock-ins.
+ * Corrects slips at the time clock: records shorter than three minutes are dropped, and two records of one day with a
+ * gap of up to twenty minutes become one. The records before and after a short lunch (`isLunch`) stay separate, because
+ * somebody who came for both parts of the day must not seem to have missed the second. The rows are those of one
+ * person, in the order of their clock-ins.
  */
 export function mergeDuplicateAttendanceRows<Row extends ClockedTime>(
   rows: readonly Row[],

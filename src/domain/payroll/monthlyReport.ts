@@ -44,7 +44,7 @@ const SCHEDULE_LABELS: Readonly<Record<string, string>> = {
 export interface AttendanceCounts {
   fullDays: number;
   halfDays: number;
-  /** Days on which the person had to come, or came. */
+  /** Workdays, including leave, and days off on which the person came. */
   scheduled: number;
   absent: number;
   /** From 0 to 1; null if there was no scheduled day. */

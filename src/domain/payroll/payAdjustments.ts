@@ -6,7 +6,7 @@ export const MAX_PER_USER = 10;
 export const MAX_ADJUSTMENT_NAME = 60;
 export const MAX_ADJUSTMENT = 1_000_000;
 
-/** What is added to or taken from every pay of one person. */
+/** What is regularly added to or taken from the pay of one person. */
 export interface UserPayAdjustment {
   id: number;
   userId: number;

@@ -25,7 +25,7 @@ export type PayPeriodAdjustmentForm = Pick<
   'userId' | 'effectiveDate' | 'name' | 'kind' | 'note'
 > & { amount: number };
 
-/** Whether an adjustment is a cash advance. Its money leaves the store fund on the effective date. */
+/** Whether a new adjustment is a cash advance. Its money leaves the store fund on the effective date. */
 export function isCashAdvance({ kind, name }: Pick<PayPeriodAdjustment, 'kind' | 'name'>): boolean {
   return kind === 'deduction' && /cash|advance|bale/i.test(name);
 }

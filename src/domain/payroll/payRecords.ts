@@ -9,7 +9,7 @@ import type { PayPeriodAdjustment } from './payPeriodAdjustments.ts';
 import type { PayPeriod } from './payPeriods.ts';
 
 /**
- * All records from which the pay of one person is computed. Lists with days are in the order of their days, and may
+ * All records of one person from which their pay is computed. Lists with days are in the order of their days, and may
  * reach beyond the period.
  */
 export interface PayRecords {
@@ -76,7 +76,7 @@ export interface ApprovedHours extends OfDay {
 
 /** The rules for the pay of everybody in the shop. */
 export interface PayRules {
-  /** How many minutes are deducted for each late minute. With 0, lateness is not measured. */
+  /** How many minutes are deducted for each late minute. With 0, payroll ignores lateness. */
   lateMultiplier: number;
   undertimeMultiplier: number;
   overtimeMultiplier: number;
@@ -87,7 +87,7 @@ export interface PayRules {
 
 /**
  * The days to compute the pay for: a pay period, or any range of days. In a range, a monthly rate pays only the days
- * that were worked.
+ * that were worked or paid leave.
  */
 export type WantedPeriod = PayPeriod & { isRange?: boolean };
 

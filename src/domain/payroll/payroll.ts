@@ -6,22 +6,22 @@ import type { PayPeriodAdjustment } from './payPeriodAdjustments.ts';
 import { periodBefore } from './payPeriods.ts';
 import type { PaidPerson } from './payRecords.ts';
 
-/** What everybody gets for their pay period, the next to be paid first. */
+/** What people get for their pay periods or for a range of days, the next to be paid first. */
 export interface PayrollReport<Item = PayrollItem> {
-  /** The items are for everybody's pay period around this instant. */
+  /** The items are for the pay periods around this instant, unless a range of days was requested. */
   asOf: string;
   items: Item[];
 }
 
 /**
  * A payroll item for lists. It lacks the daily breakdown, which would be most of the response and is only needed for
- * printing.
+ * printing and for the CSV file.
  */
 export type PayrollSums = Omit<PayrollItem, 'dailyBreakdown'>;
 
 /**
  * The pay of one person for one period, and how it was computed. Money and hours are rounded to two decimals only after
- * adding up, so the parts may differ from the total by a centavo.
+ * adding up, so the parts may differ from the total by a few centavos.
  */
 export interface PayrollItem {
   userId: number;
@@ -31,10 +31,13 @@ export interface PayrollItem {
   payRate: number;
   paySchedule: PaySchedule;
   periodStart: string;
-  /** If somebody left before the period was over, their last day. */
+  /** If somebody left within the period, their last day. */
   periodEnd: string;
   payDate: string;
-  /** `periodStart`, `periodEnd` and `payDate` as days of the shop's calendar. */
+  /**
+   * `periodStart`, `periodEnd` and `payDate` as days of the shop's calendar. If somebody's last day is entered after
+   * the pay of the whole period was kept, `periodEndBucket` is still the end of that period.
+   */
   periodStartBucket: string;
   periodEndBucket: string;
   payDateBucket: string;
@@ -98,8 +101,8 @@ export interface PayrollItem {
 }
 
 /**
- * What is still unpaid for the previous period: it was earned after the pay was handed out, or the period was never
- * marked as paid.
+ * What is still unpaid for the previous period: it was earned after the pay was handed out, or the period is not marked
+ * as paid.
  */
 export interface UnpaidPay
   extends Pick<PayrollItem, 'periodStartBucket' | 'periodEndBucket'>,

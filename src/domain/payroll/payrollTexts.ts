@@ -54,7 +54,7 @@ export interface PayPeriodHistoryEntry {
 
 const SHOWN_PERIODS: Partial<Record<string, number>> = { kinsenas: 24, weekly: 26, daily: 30 };
 
-/** The pay periods before the one that begins on this day, the newest first: about a year of them. */
+/** The pay periods before the one that begins on this day, the newest first: at most a year of them. */
 export function payPeriodHistory(
   schedule: PaySchedule,
   start: string,

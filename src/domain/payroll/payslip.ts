@@ -5,15 +5,15 @@ import { formatShortDay } from '../period.ts';
 import type { AdjustmentLine, DailyBreakdownEntry, PayrollItem, PeriodAdjustmentLine } from './payroll.ts';
 
 /**
- * The lines of a payslip and their totals. The amounts are those of the payroll; nothing is computed here but the
- * totals.
+ * The lines of a payslip and their totals. The amounts are those of the payroll; only the totals, and a monthly rate
+ * before deductions, are computed here.
  */
 export interface Payslip {
   earnings: PayslipLine[];
   grossPay: number;
   deductions: PayslipLine[];
   totalDeductions: number;
-  /** A note, if the pay was too small for all deductions. */
+  /** A note from payday on, if the pay could not cover an advance or another adjustment. */
   notDeducted?: string;
 }
 
@@ -66,14 +66,14 @@ export function payslipOf(item: PayrollItem, isRoll = false): Payslip {
 
 const lineOf = (isThere: boolean, label: string, amount: number): PayslipLine[] => (isThere ? [{ label, amount }] : []);
 
-/** A monthly rate is shown whole, and the missed days are among the deductions. */
+/** A monthly rate is shown before the missed days are deducted, because they have lines of their own. */
 function regularPay(item: PayrollItem, isRoll: boolean): PayslipLine {
   const { payType, payRate, isFlexibleHours, daysInPeriod, halfDayCount, paidLeaveCount, grossSalary } = item;
   const { partOfPeriod: part } = item;
   if (payType === 'monthly' && !isFlexibleHours) {
     const amount = grossSalary + item.absentDeductionAmount + item.halfDayDeductionAmount;
-    // The sum of three rounded amounts may differ from the rate by a centavo or two. Somebody who has joined or left
-    // within the period gets only a part of the rate.
+    // The sum of three rounded amounts may differ from the rate by a centavo. Somebody who has joined or left within
+    // the period gets only a part of the rate.
     const isWhole = Math.abs(amount - payRate) < 0.02;
     return {
       label: isRoll ? 'Monthly rate' : 'Regular pay',
@@ -101,8 +101,8 @@ function regularPay(item: PayrollItem, isRoll: boolean): PayslipLine {
 }
 
 /**
- * The regular pay already includes overtime that was clocked. The line says so, because the premium alone would seem
- * too little.
+ * The regular pay may already include overtime that was clocked. Then the line says so, because the premium alone would
+ * seem too little.
  */
 function overtimeLine({ otHoursInPeriod: hours, otHoursInGross = 0, otPay: amount }: PayrollItem): PayslipLine[] {
   if (hours <= 0) return [];

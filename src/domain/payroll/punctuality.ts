@@ -10,8 +10,8 @@ export interface Punctuality {
   /** The scheduled start of the part of the day for which the person came, "08:00"; null outside their schedule. */
   due: string | null;
   /**
-   * How many minutes late the person came, negative if early. Null outside their schedule and after a break, because
-   * nobody is late then.
+   * How many minutes late the person came, negative if early. Null outside their schedule and after a break within a
+   * part of the day, because nobody is late then.
    */
   lateBy: number | null;
 }

@@ -8,7 +8,7 @@ import { computePayPeriod, type PayPeriod } from './payPeriods.ts';
 import { employedDuring, type PaidPerson, type PayRecords, type PayRules } from './payRecords.ts';
 import type { PayrollItem } from './payroll.ts';
 
-/** What everybody gets as their 13th month: a twelfth of what they earned in the year. */
+/** What people get as their 13th month: a twelfth of their basic salary in the year. */
 export interface ThirteenthMonthReport<Item = ThirteenthMonthItem> {
   year: number;
   asOf: string;
@@ -37,7 +37,7 @@ export interface ThirteenthMonthItem {
 
 export interface EarnedPeriod
   extends Pick<PayrollItem, 'periodStartBucket' | 'periodEndBucket' | 'payDateBucket' | 'grossSalary'> {
-  /** Where the salary comes from: a locked payroll, or else a computation from the current records. */
+  /** Where the salary comes from: a locked payroll, or else the current payroll. */
   source: 'locked' | 'live';
 }
 
@@ -56,7 +56,7 @@ export const payoutOf = ({ finalizedAmount, thirteenthMonthPay }: FinalizedItem)
 export const earnedSincePayout = (item: FinalizedItem): number =>
   Math.max(0, roundToHundredths(item.thirteenthMonthPay - payoutOf(item)));
 
-/** The report for screens. A phone without a connection has only a part of the year. */
+/** The report for screens. A phone without a connection may have only a part of the year. */
 export type ThirteenthMonthEstimate = ThirteenthMonthReport<FinalizedItem> & { dataSource: DataSource };
 
 /** The pay periods that end in a year, in their order. */
@@ -73,12 +73,12 @@ export function periodsOfYear(schedule: PaySchedule, year: number): PayPeriod[] 
 
 const scheduleOf = ({ paySchedule }: Pick<PaidPerson, 'paySchedule'>): PaySchedule => paySchedule ?? 'monthly_last';
 
-/** The pay periods of a year that are over. Only these have a final sum. */
+/** The pay periods of a year that are over. The sums of the others still grow. */
 export function endedPeriods(person: Pick<PaidPerson, 'paySchedule'>, year: number, now: Date): PayPeriod[] {
   return periodsOfYear(scheduleOf(person), year).filter(({ end }) => end < now);
 }
 
-/** How many pay periods of a year are not over, for all schedules by which somebody is paid. */
+/** How many pay periods of a year are not over, for the pay schedules of everybody who has not left. */
 export function countOpenPeriods(staff: readonly PaidPerson[], year: number, now: Date): number {
   const current = staff.filter(({ employmentStatus }) => employmentStatus !== 'terminated');
   const schedules = new Set<PaySchedule>(staff.length > 0 ? current.map(scheduleOf) : ['monthly_last']);
@@ -86,8 +86,8 @@ export function countOpenPeriods(staff: readonly PaidPerson[], year: number, now
 }
 
 /**
- * Whether somebody may have earned something in a year before they were added here. People who were hired on that day
- * or later have not.
+ * Whether somebody was added here after January 15 and may have earned something earlier in that year. People who were
+ * hired on the day when they were added, or later, have not.
  */
 export function isEnteredLate({ createdAt, hireDate }: PaidPerson, year: number): boolean {
   const entered = formatLocalDate(createdAt);
@@ -191,7 +191,7 @@ export interface FinalizedThirteenthMonth extends ThirteenthMonthRun {
 
 /**
  * The payout day in the settings, or the last day of a shorter month. If that day is past, today is the payout day,
- * because no future payslip would include an earlier one.
+ * because the payslip for an earlier day may already be paid.
  */
 export function payoutDate(
   year: number,

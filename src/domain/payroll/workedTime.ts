@@ -25,7 +25,7 @@ import type { DailyBreakdownEntry, DayStatus, PartOfPeriod } from './payroll.ts'
 export interface WorkedTime {
   /** The days on which the person came. */
   days: readonly WorkedDay[];
-  /** Every day until today on which the person was employed, and any other day on which they came. */
+  /** Every day until today since the person was hired and added here, and any other day on which they came. */
   calendar: readonly CalendarDay[];
   late: Missed;
   undertime: Missed;
@@ -93,7 +93,7 @@ export function workedDuring(records: PayRecords, period: WorkedPeriod, rules: P
   };
   const workedOn = new Map(days.map((worked) => [worked.day, worked]));
   const isExpected = (day: string) => day >= period.expectedFrom && day <= today;
-  // Time records can be entered for days before the person was added here, and for days to come. Every paid day is
+  // Time records can be entered for days before the person was added here, and for days to come. Every worked day is
   // listed.
   const known = daysFrom(period.from, period.to).filter((day) => isExpected(day) || workedOn.has(day));
   const listed = known.map((date): CalendarDay => {
@@ -154,7 +154,10 @@ function daysFrom(from: string, to: string): string[] {
 
 const DAY = 86_400_000;
 
-/** Finds the time records that are so long that somebody seems to have forgotten to clock out. */
+/**
+ * Finds the time records whose clock-out seems to be missing: they are very long, or somebody has left the job without
+ * clocking out.
+ */
 export function forgottenClockOuts({ days }: WorkedTime, records: PayRecords, now: Date): AssignedTime[] {
   const { person, clocked } = records;
   const dutyOn = requiredHoursOf(records);
@@ -167,7 +170,10 @@ export function forgottenClockOuts({ days }: WorkedTime, records: PayRecords, no
   return times.filter((time) => isEnded(time) || isClockOutForgotten(time, dutyOn, now.getTime()));
 }
 
-/** Builds the daily breakdown of a payslip, with an entry for each time record and for each day without one. */
+/**
+ * Builds the daily breakdown of a payslip, with an entry for each time record that `mergeDuplicateAttendanceRows`
+ * leaves, and for each day without one.
+ */
 export function dailyBreakdown(
   { calendar }: WorkedTime,
   overtime: readonly Pick<ApprovedHours, 'day' | 'hours'>[],
