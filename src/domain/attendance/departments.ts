@@ -4,7 +4,7 @@ export const MAX_DEPARTMENT_NAME = 80;
 export interface Department {
   id: number;
   name: string;
-  /** If false, nobody else can get this department. People who have it keep it. */
+  /** If false, this department is no longer offered. People who have it keep it. */
   isActive: boolean;
   createdAt: string;
   updatedAt: string;

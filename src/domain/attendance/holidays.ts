@@ -7,7 +7,7 @@ export const MAX_HOLIDAY_DESCRIPTION = 500;
 /** A day on which work is paid better. */
 export interface Holiday {
   id: number;
-  /** "2026-12-25"; for a holiday that repeats, its first date. */
+  /** "2026-12-25"; for a holiday that repeats, one of its dates. */
   date: string;
   name: string;
   description: string | null;

@@ -21,7 +21,7 @@ export interface AttendanceDayGroup {
   notesCombined: string | null;
 }
 
-/** Groups time records by person and day. Whoever came last is listed first. */
+/** Groups time records by person and day. The day with the latest first clock-in is listed first. */
 export function groupAttendanceByDay(records: readonly AttendanceRecord[]): AttendanceDayGroup[] {
   const days = new Map<string, AttendanceRecord[]>();
   for (const record of records) {

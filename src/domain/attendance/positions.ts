@@ -13,9 +13,9 @@ export interface Position {
   accessLevel: AccessLevel;
   /** May sell at the till. */
   canSell: boolean;
-  /** Every shop has this position. Its name and its rights can't be changed. */
+  /** Whether this is one of the `DEFAULT_POSITIONS`. Its name and its access level can't be changed. */
   isDefault: boolean;
-  /** If false, nobody else can get this position. People who have it keep it. */
+  /** If false, this position is no longer offered. People who have it keep it. */
   isActive: boolean;
   createdAt: string;
   updatedAt: string;

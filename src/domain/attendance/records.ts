@@ -8,7 +8,10 @@ export interface AttendanceRecord extends Partial<Punctuality> {
   userId: number;
   /** The person's name at the clock-in. */
   userName: string;
-  /** The branch where they clocked in, or their own branch if that is unknown. Null in some older records. */
+  /**
+   * The branch where they clocked in, or their own branch if that is unknown, as after a badge scan. Null if neither is
+   * known, and in older records.
+   */
   branchId: number | null;
   clockIn: string;
   /** Null while on duty. */
@@ -90,7 +93,8 @@ export const withoutMergeNote = (notes: string | null): string | null =>
 const appendNote = (notes: string | null, line: string) => (notes?.trim() ? `${notes.trim()}\n${line}` : line);
 
 /**
- * Whether the time records of a day are final. Only those of this month and the three months before it can be changed.
+ * Whether the time records of a day are final: those from before the last three whole months can't be corrected any
+ * more. One that is still open can be ended even then.
  */
 export function isFinalDay(day: string, now = new Date()): boolean {
   const { year, month } = calendarAt(now);

@@ -10,7 +10,7 @@ export interface AttendanceSummary {
   hoursToday: number;
   /** The hours of everybody in their current pay period. */
   hoursPeriod: number;
-  /** What today costs, for all people with a pay rate. */
+  /** What today costs, for the people of the shown branches. */
   laborCostToday: number;
   /** People who are on duty, the last to come first. */
   openRows: AttendanceRecord[];
@@ -25,11 +25,11 @@ export interface StaffHours {
   userName: string;
   minutes: number;
   hours: number;
-  /** Null for people who no longer work here. */
+  /** Null for people who no longer work here, or who belong to a branch that is not shown. */
   periodStart: string | null;
   periodEnd: string | null;
   periodDays: number;
-  /** Whether the person has worked less than ten hours a week. */
+  /** Whether the hours so far are fewer than ten for each week of the whole period. */
   lowHours: boolean;
 }
 
@@ -104,7 +104,7 @@ function staffHours(userId: number, { userName, minutes }: { userName: string; m
   return { userId, userName, minutes, hours, periodStart, periodEnd, periodDays, lowHours };
 }
 
-/** What today has cost, for all people with a pay rate. It includes people who have left since. */
+/** What the work of these people has cost today. `paid` includes people who have left since. */
 export function laborCostOf(today: string, worked: readonly DayMinutes[], paid: readonly SummaryPerson[]): number {
   const people = new Map(paid.map((person) => [person.id, person]));
   const workedToday = worked.filter(({ day }) => day === today);

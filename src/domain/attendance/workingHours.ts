@@ -1,8 +1,8 @@
 import type { UserSchedule, WorkingHours } from './schedules.ts';
 
-// The hours of a person on a day depend on what they are needed for, so each use has its own function here.
+// The hours of a person on a day depend on what they are needed for, so there are several functions here.
 
-/** All records that say when somebody works. */
+/** The records that say when somebody works. */
 export interface Schedules {
   /** Hours that were entered for just this day. */
   override?: WorkingHours & { isLeave: boolean };
