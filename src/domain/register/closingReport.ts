@@ -36,7 +36,7 @@ export interface ClosingReportSnapshot extends SalesByPart<PaidPart>, Record<`${
   storeTin: string | null;
   cashierName: string;
   openTime: string | null;
-  /** All sales. Credit sales are the rest after cash and e-wallet sales. */
+  /** The sales without voided ones. Credit sales are the rest after cash and e-wallet sales. */
   totalSales: number;
   totalOrderCount: number;
   remittanceFees: number;
@@ -184,8 +184,8 @@ export const CASH_VARIANCE = `round(coalesce(snapshot ->> '$.variance.cash', sna
 const isShort = ({ snapshot }: ClosingReport): boolean => (cashVariance(snapshot) ?? 0) <= -SMALLEST_COIN;
 
 /**
- * Closes with a shortage that nobody has paid yet. If two devices closed a register separately, it has two reports but
- * only one shortage. Then the cashier's own count applies, if there is one.
+ * Closes with a shortage that is not marked as paid, even if it is deducted from somebody's pay. If two devices closed
+ * a register separately, it has two reports but only one shortage. Then the cashier's own count applies if it is short.
  */
 export function outstandingShortages(reports: readonly ClosingReport[]): ClosingReport[] {
   const registers = [...groupedBy(reports, ({ cashFundId }) => cashFundId).values()];

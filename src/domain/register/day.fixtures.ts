@@ -93,5 +93,5 @@ const account: EwalletAccount = {
   active: true,
   qrCodeBase64: '',
 };
-/** A shift with everything that can happen at a register. */
+/** A shift with most of what can happen at a register. */
 export const day: Shift = { register, orders, remittances, ledger, accounts: [account] };

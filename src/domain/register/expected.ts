@@ -50,7 +50,7 @@ export type AccountParts = Record<
 
 /**
  * What the drawers and e-wallet accounts of these registers should hold together. The close uses it for one register,
- * the dashboard for all of a day. Counted amounts have no influence on it.
+ * reports for those of a period. Counted amounts have no influence on it.
  */
 export function expectedMoney({ registers, orders, remittances, payments }: TakenMoney): ExpectedMoney {
   const accounts = new Map<string | null, AccountParts>();

@@ -1,4 +1,4 @@
-/** One cashier's shift on one device: the opening money, all money that moved without a sale, and the close. */
+/** One cashier's shift on one device: the opening money, the entries of its drawer and e-wallet, and the close. */
 export interface CashFund {
   id: number;
   branchId: number;
@@ -30,7 +30,10 @@ export function shiftStart({ openTime }: Pick<CashFund, 'openTime'>): string | u
   return openTime === null ? undefined : new Date(Math.floor(Date.parse(openTime) / 1000) * 1000).toISOString();
 }
 
-/** An e-wallet account that a register holds. No other register can use it at the same time. */
+/**
+ * An e-wallet account that a register holds. Another register can take it over at the same time only if the devices are
+ * not connected.
+ */
 export interface EwalletOpening {
   /** The id of an e-wallet account in the settings. */
   accountId: string;
@@ -83,10 +86,7 @@ export interface CashFundAdjustment {
   cashSaleBack?: number;
 }
 
-/**
- * The text with which the reason of a prepaid load begins. A load has two entries, and only their reason shows that
- * they belong together.
- */
+/** The text with which the reason of a prepaid load begins. A load has two entries with the same reason. */
 const LOAD = '📱 Load ';
 export const isPrepaidLoad = ({ reason }: CashFundAdjustment): boolean => reason?.startsWith(LOAD) === true;
 export const reasonOfLoad = (phone: string): string => LOAD + phone.trim();
@@ -180,7 +180,7 @@ const entriesOf = <T>(list: readonly T[]) => list.filter((entry) => entry instan
 /** Identifies an entry among those of all registers. */
 export const keyOfEntry = ({ fundId, time }: { fundId: number; time: string }) => `${fundId} ${time}`;
 
-/** An expense in the lists of the back office, which cover all registers. */
+/** An expense in the lists of the back office, which cover several registers. */
 export interface RegisterExpenseRow
   extends Pick<
     CashFundAdjustment,

@@ -49,7 +49,7 @@ export interface Shift extends Pick<TakenMoney, 'remittances'> {
 
 /**
  * What the drawer and each e-wallet account of a shift should hold at its close, and how that came about. Money that
- * came in is positive.
+ * came in is positive, and so are the totals of expenses and refunds.
  */
 export type RegisterCloseTally = ReturnType<typeof tallyRegister>;
 
@@ -82,7 +82,7 @@ export function tallyRegister({ register, orders, remittances, ledger, accounts 
     ewalletAccounts,
     /** Whether the shift had an account that is not counted, because it was handed off or should be empty. */
     hasUncounted: hasHandedOff || !currentOpenings(register).every(isListed),
-    /** Whether the shift had any e-wallet money. */
+    /** Whether the shift began with e-wallet money, or should hold some now. */
     showsEwallet:
       Math.abs(sum(ewalletAccounts, ({ expected }) => expected)) > 0.005 || Math.abs(openEwalletAmount) > 0.005,
   };

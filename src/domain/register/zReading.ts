@@ -118,8 +118,8 @@ export function computeReading(
 }
 
 /**
- * The last reading of a shift, if it still holds because the shift has not sold or refunded anything since. The totals
- * of all time are not compared, because other registers go on selling.
+ * The last reading of a shift, if it still holds because the shift has had no sale, refund or debt payment since. The
+ * totals of all time are not compared, because other registers go on selling.
  */
 export function currentReading(
   { lastReading, takenBackOfEarlier = [] }: Partial<ShiftReadings>,
