@@ -1,14 +1,14 @@
 /**
  * Whether a text looks like a barcode, and not like something typed: it has at least 6 characters, and no point or
- * space. Typed amounts of this length have a point, and typed names have a space. A shorter text may be a typed number,
- * so callers check whether a product has that barcode.
+ * space. Typed amounts of this length mostly have a point, and typed names a space. A shorter text may be a typed
+ * number, so callers check whether a product has that barcode.
  */
 export const isLikeBarcode = (text: string): boolean => /^[^\s.]{6,}$/.test(text);
 
 /** Removes leading zeros, because many scanners leave them out. Short numbers keep theirs. */
 export const withoutZeros = (code: string): string => code.replace(/^0+(?=\d{6,}$)/, '');
 
-/** The key for comparing barcodes. It is the same however a barcode was written or scanned. */
+/** The key for comparing barcodes. It ignores case, outer spaces, and the leading zeros of long numbers. */
 export const barcodeKey = (code: string): string => withoutZeros(code.trim().toLowerCase());
 
 /**

@@ -42,8 +42,8 @@ export function pickDuplicateToKeep({ products }: DuplicateGroup): ProductRecord
 }
 
 /**
- * "Marker (15 pieces and barcode 4809999999999)": what is lost if only one product of a group is kept. Empty if nothing
- * is lost.
+ * "Marker (15 pieces and barcode 4809999999999)": the stock and barcodes that are lost if only one product of a group
+ * is kept. Empty if there are none.
  */
 export function lostWithDuplicates({ label, products }: DuplicateGroup, kept: ProductRecord): string {
   const copies = products.filter((product) => product !== kept);

@@ -4,7 +4,7 @@ import type { ProductRecord } from './products.ts';
 
 export const WHOLESALE_UNITS = ['unit', 'box', 'tie', 'pack', 'case', 'dozen'] as const;
 
-/** The longest name that fits on shelf labels, receipts and the till's tiles, in characters. */
+/** The longest name that a product can have, in characters. */
 export const MAX_PRODUCT_NAME = 200;
 
 /** The fields of a product that people can edit. The server adds the others. */

@@ -1,4 +1,4 @@
-/** A product whose stock on hand expires soon, or has expired. */
+/** A product that expires soon, or has expired, even if it is out of stock. */
 export interface ExpiringProduct {
   id: number;
   name: string;

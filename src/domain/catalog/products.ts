@@ -24,7 +24,7 @@ export interface ProductRecord {
    * The cost of a piece for which the selling prices were last set or confirmed at a delivery. Null if it is unknown.
    */
   pricedCost: number | null;
-  /** The stock of all branches together, in pieces. It may have decimals or be negative. */
+  /** The stock of the whole shop, goods in transit included, in pieces. It may have decimals or be negative. */
   stock: number;
   categoryId: number | null;
   categoryName: string | null;

@@ -68,7 +68,7 @@ export interface StockAdjustment {
   productSyncId: string | null;
   /** Null if the business had no branch yet. */
   branchId: number | null;
-  /** The change of stock, rounded by `roundToStockStep`. Negative for goods that left. */
+  /** The change of stock, in pieces. Negative for goods that left. */
   deltaQty: number;
   reason: StockAdjustmentReason;
   note: string | null;

@@ -1,7 +1,7 @@
 import { numberOrZero, sum } from '../numbers.ts';
 import { type FractionRule, roundToStockStep, type StockAdjustment } from './stockAdjustments.ts';
 
-/** A stock take: a count of what one branch holds, of all products or of one category. */
+/** A stock take: a count of what one branch holds, in one category or in all. */
 export interface StockTakeSession {
   id: number;
   syncId: string;
@@ -10,7 +10,7 @@ export interface StockTakeSession {
   notes: string | null;
   status: 'open' | 'committed' | 'cancelled';
   branchId: number | null;
-  /** Null if all products are counted. */
+  /** Null for all categories. */
   categoryId: number | null;
   categorySyncId: string | null;
   /** The counts by product id. */
@@ -32,7 +32,7 @@ export interface StockTakeSession {
   updatedAt: string;
 }
 
-/** A stock take in the list of all sessions. */
+/** A stock take in the list of sessions. */
 export interface ListedStockTake extends Omit<StockTakeSession, 'counts'> {
   countedItems: number;
   /**
