@@ -161,7 +161,7 @@ export function deliveryTotals(rows: readonly DeliveryRow[]): { goods: number; d
   };
 }
 
-/** How many products will have another cost after this delivery, and why. */
+/** How many rows of a delivery change the cost of their product, and why. */
 export function costChanges(
   order: PurchaseOrder,
   rows: readonly DeliveryRow[],

@@ -1,6 +1,6 @@
 import type { PaymentSplit, PurchaseOrder, PurchaseOrderForm } from './purchaseOrders.ts';
 
-/** An order in the editor. It has every field; an empty text means no value. */
+/** An order in the editor. An empty text means no value. */
 export interface OrderDraft
   extends Pick<
     PurchaseOrder,

@@ -56,7 +56,10 @@ export function paymentNoteObstacle(
   return !maySettle && !!paymentSplits?.length && 'Only an admin or manager can change what is noted here.';
 }
 
-/** The payment status of an order, by its recorded payments. Without any, the status that somebody chose applies. */
+/**
+ * The payment status of an order, by its recorded payments. Without any, the status that somebody chose applies, except
+ * "partial".
+ */
 export function paymentStatusOf(order: Paid): PurchaseOrder['paymentStatus'] {
   if (isFullyPaid(order)) return 'paid';
   if (order.amountPaid > 0) return 'partial';

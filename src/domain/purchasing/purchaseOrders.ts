@@ -31,7 +31,7 @@ export interface PurchaseOrder {
   createdByName: string | null;
   receivedBy: number | null;
   receivedByName: string | null;
-  /** The received lines of all deliveries, the latest last. */
+  /** The received lines of all deliveries, in the order in which this device got them. */
   receivedItems: ReceivedItem[] | null;
   receivedAt: string | null;
   /** A delivery that waits for approval. */

@@ -66,7 +66,7 @@ export function markupText(price: number, cost: number): string {
  * - New prices were set for the cost of this delivery. If it only took goods out, that cost is unknown (null).
  * - Prices that somebody left unchanged are good for this cost, too.
  * - Without an earlier decision, the old prices count as set for the average cost, unless that was above the price.
- * - The rest of an order (`isRest`) changes nothing, because the form did not ask for prices.
+ * - The rest of an order (`isRest`) doesn't change a known cost, because the form did not ask for prices.
  * - If all goods were taken out again (`isGone`) and the cost was above the price, that cost was a typing mistake and is
  *   forgotten.
  */
