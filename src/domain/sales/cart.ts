@@ -112,7 +112,7 @@ function sellableQuantity(line: CartItem, quantity: number): number {
   return line.allowFraction ? Math.round(quantity * 1000) / 1000 : Math.ceil(quantity);
 }
 
-/** The smallest part of a wholesale unit that may be sold: 0.25 or 0.5. Undefined if only whole units are sold. */
+/** The smallest part of a wholesale unit that may be sold: 0.25 or 0.5. Undefined if neither is set. */
 export function packStep(line: CartItem): number | undefined {
   if (line.priceType !== 'wholesale') return undefined;
   if (line.allowQuarterPack) return 0.25;

@@ -99,7 +99,7 @@ export interface OrderPage {
   orders: OrderSummary[];
   /** How many sales the whole list has. Only the first page has it. */
   total: number | null;
-  /** Whether older sales are missing, because this device could not reach the store server. */
+  /** Whether sales may be missing, because this device could not reach the store server. */
   isPartial: boolean;
 }
 

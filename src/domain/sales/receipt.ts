@@ -9,7 +9,7 @@ import type { Order, PaymentMethod, SplitAmounts } from './orders.ts';
 import { type CartTotals, type PricedLine, vatOf } from './pricing.ts';
 import type { CompletedSale } from './sale.ts';
 
-/** Everything that a receipt or sales invoice shows. */
+/** What a receipt or sales invoice shows of a sale. */
 export interface ReceiptData extends Partial<SplitAmounts> {
   refNumber?: string;
   storeName: string;
@@ -132,7 +132,7 @@ export function storedReceiptFields(order: Omit<Order, 'items'>) {
   } satisfies SplitAmounts & Partial<ReceiptData>;
 }
 
-/** The name and tax number of the store, at the top of every receipt. */
+/** The name and tax number of the store, at the top of a sales receipt. */
 export function storeHead(settings?: Partial<Pick<PosSettings, 'storeName' | 'storeTin'>>) {
   const { storeName, storeTin } = settings ?? {};
   return { storeName: storeName || 'Orvek POS', storeTin: storeTin ? `TIN: ${storeTin}` : undefined };

@@ -125,7 +125,7 @@ export function refundOffDebt(order: SaleMoney, value: number, owed: number): nu
   return Math.max(0, Math.min(credit, toCentavos(owed))) / 100;
 }
 
-/** Everything that has been returned of a sale so far, and what was refunded for it by payment method. */
+/** What has been returned of a sale, and what was refunded for it by payment method. */
 export interface Returned extends ReturnType<typeof refundedByMethod> {
   /** The refunded amount in all. */
   value: number;

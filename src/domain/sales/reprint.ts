@@ -35,8 +35,8 @@ function soldItem({ quantity, subtotal, itemDiscPct, productName, ...line }: Ord
 }
 
 /**
- * Splits the stored sum of all discounts. What neither the lines nor the order discount explain came from promotions
- * and loyalty.
+ * Splits the stored sum of all discounts. What neither the lines nor the order discount explain is shown as saved by
+ * promotions and loyalty.
  */
 function savingsOf({ items, discountPct, discountTotal }: Order) {
   // A line with 100 % off has no price left from which its saving could be computed.

@@ -31,9 +31,7 @@ export function paysOnCredit({ method, split }: Payment): boolean {
   return method === 'credit' || (method === 'split' && split.credit !== undefined);
 }
 
-/**
- * The customer whose loyalty tier gives a discount: the one who collects the points, else the one who buys on credit.
- */
+/** The customer whose loyalty tier gives a discount: the one attached to the sale, else the one who buys on credit. */
 export function pricingCustomerId(payment: Payment): number | undefined {
   return payment.loyaltyCustomerId ?? (paysOnCredit(payment) ? payment.creditCustomerId : undefined);
 }
