@@ -123,7 +123,7 @@ interface Sold {
 }
 
 interface Payroll {
-  /** The net pay of all staff. */
+  /** The net pay of the staff. */
   payroll: number;
   /** Cash advances. They are deducted from the net pay, but the shop has spent them, too. */
   advances: number;

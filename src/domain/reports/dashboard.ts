@@ -52,7 +52,7 @@ export interface DashboardMetrics extends ExpectedCashEwallet, RevenueBy<Payment
   hourlyRevenue: HourlyRevenue[];
   dailyRevenue: DailyRevenue[];
   dailyLaborCost: { date: string; laborCost: number }[];
-  /** Every sale of the period, the newest first. Absent if the request does not ask for them. */
+  /** The sales of the period, the newest first. Absent if the request has `recentOrders=false`. */
   recentOrders?: DashboardOrder[];
   userSales: UserSales[];
 }
@@ -117,7 +117,7 @@ export type DashboardOrder = Pick<
   | keyof SplitAmounts
 >;
 
-/** The sums of the sales of one cashier in one hour of one day. */
+/** The sums of the sales of one cashier on one day, or in one hour of it if the report shows hours. */
 export interface SalesGroup extends Record<PaymentPart, number> {
   day: string;
   hour: number;

@@ -46,5 +46,5 @@ export const BEFORE_REFUNDS = 'profit before refunds & order discounts';
 /** The note beside a net profit that includes only the expenses of registers. */
 export const BEFORE_PAY = 'before pay & bills paid from the fund: see Books';
 
-/** The label for money that bought goods, wherever expenses are added up. */
+/** The label for money that bought goods, where it is shown apart from the expenses. */
 export const STOCK_BOUGHT = 'Stock bought (in cost of goods)';
