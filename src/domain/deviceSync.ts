@@ -11,7 +11,7 @@ export interface PullState {
   running: boolean;
   /** Null until the first sync is complete. */
   lastSyncedAt: string | null;
-  /** Whether the phone has everything that a till needs. Older records may still be downloading. */
+  /** Whether the phone has what it needs to sell. Debts, points and older records may still be downloading. */
   canSell: boolean;
   lastError: string | null;
   /** Failures since the last success. */
@@ -51,10 +51,10 @@ export const NOTHING_FETCHED: PullState = {
 
 /**
  * Where the rows of a response come from: the store server, the device, or the device because the server could not be
- * reached. In the last case older rows may be missing.
+ * reached. In the last case rows may be missing.
  */
 export type DataSource = 'cloud' | 'local' | 'local-partial-cloud-unreachable';
 
-/** Whether older rows may be missing, because the store server could not be reached. */
+/** Whether rows may be missing, because the store server could not be reached. */
 export const isPartial = (source: string | null | undefined): boolean =>
   source === ('local-partial-cloud-unreachable' satisfies DataSource);

@@ -9,7 +9,7 @@ export function currencySymbol(): string {
   return symbol;
 }
 
-/** Sets the currency symbol of all amounts. Without an argument, it is the peso sign. */
+/** Sets the shop's currency symbol. Without an argument, it is the peso sign. */
 export function setCurrencySymbol(next?: string | null) {
   symbol = next || '₱';
 }

@@ -2,13 +2,13 @@ export const ROLES = ['admin', 'manager', 'multibranch', 'cashier', 'staff'] as 
 export type Role = (typeof ROLES)[number];
 
 /**
- * The roles that have each right. A new role has none until it is added here. Screens and routes check the same right.
- * A refusal lists the roles in this order.
+ * The roles that have each right. A new role has none until it is added here. Screens and routes check these rights. A
+ * refusal lists the roles in this order.
  */
 export const RIGHTS = {
   /** Decides what only the owner may: devices, positions, the store fund, and actions that can't be undone. */
   runTheStore: ['admin'],
-  /** Corrects everybody's hours and decides what they are paid. */
+  /** Corrects everybody's hours, and marks their pay as paid. */
   runPayroll: ['admin'],
   /** Approves and corrects what happens at the tills; keeps settings, branches, staff accounts and promotions. */
   supervise: ['admin', 'manager'],
@@ -17,12 +17,12 @@ export const RIGHTS = {
   manageBuying: ['manager', 'admin'],
   /** Plans who works when, and sets additions to pay and deductions. */
   manageStaff: ['manager', 'admin'],
-  /** Sees everybody's hours, leave and pay. */
+  /** Sees the hours, leave and pay of others. */
   seePay: ['manager', 'admin', 'multibranch'],
   decideRequests: ['admin', 'multibranch'],
   /** Sees the books, the dashboard, and the totals of hours. */
   seeBooks: ['admin', 'multibranch'],
-  /** Sees the closes and sales of all registers. */
+  /** Sees the closes and sales of others. */
   seeAllSales: ['admin', 'manager', 'multibranch'],
   /** Sees the attendance page and the totals of their own sales. */
   seeOwnWork: ['admin', 'manager', 'multibranch', 'cashier'],

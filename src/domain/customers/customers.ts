@@ -16,7 +16,7 @@ export interface Customer {
   active: boolean;
   /** What the customer owes. Negative if they paid too much. */
   balance: number;
-  /** The due date of the oldest unpaid charge. */
+  /** The earliest due date of the purchases that are not paid off. */
   nextDueDate: string | null;
   loyaltyPointsBalance: number;
   loyaltyLifetimePoints: number;
@@ -44,7 +44,7 @@ export interface CustomerForm {
   referralCode?: string | null;
 }
 
-/** One change of a customer's debt. `amount` is always positive; `type` says whether it raises or lowers the debt. */
+/** One change of a customer's debt. `amount` is never negative; `type` says whether it raises or lowers the debt. */
 export interface CustomerLedgerEntry {
   id: number;
   customerId: number;

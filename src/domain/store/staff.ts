@@ -101,7 +101,7 @@ export interface StaffUser {
   emergencyContactName: string | null;
   emergencyContactPhone: string | null;
   hireDate: string | null;
-  /** Whether the person is paid for all clocked hours, without fixed working hours. */
+  /** Whether the person is paid by clocked hours, without fixed working hours. */
   isFlexibleHours: boolean;
   flexStandardHoursPerDay: number | null;
   flexStandardDaysPerMonth: number | null;
