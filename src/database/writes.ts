@@ -50,8 +50,8 @@ export async function updateStored<T extends AccountTable>(
 }
 
 /**
- * SQL: now, but always later than the row's last change, whatever the clock says. Otherwise the server would take every
- * change of a device whose clock is behind for an outdated one.
+ * SQL: now, but always later than the row's last change, whatever the clock says. Otherwise the server would take
+ * changes of a device whose clock is behind for outdated ones.
  */
 export const timeOfChange = (updatedAt: SQLiteColumn, now: number | Placeholder = Date.now()): SQL =>
   sql`max(${now}, ${updatedAt} + 1)`;

@@ -9,7 +9,7 @@ import type { ServerAccess } from './storeServer.ts';
 
 /** This phone: its data, the clock and the session that its requests use, and its access to the store server. */
 export interface Device {
-  /** The store server knows the device by this id, and the page sends it with every request. */
+  /** The store server knows the device by this id, and the page sends it with its requests. */
   readonly id: string;
   readonly database: Database;
   readonly session: StaffSession;

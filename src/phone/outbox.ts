@@ -237,8 +237,8 @@ const MOST_CHARACTERS = 100_000;
 const IS_ONE_OF = 'id IN (SELECT value FROM json_each(?1))';
 const idsOf = (entries: StoredEntry[]) => JSON.stringify(entries.map(({ id }) => id));
 
-// After weeks without a connection tens of thousands of entries may wait, while the till is in use. So none of these
-// queries reads all of their rows.
+// After weeks without a connection tens of thousands of entries may wait, while the till is in use. So no query of a
+// push reads all of their rows.
 
 const SENT_COLUMNS = 'id, sync_id, table_name, op, payload, orvek_account_id, enqueued_at';
 
@@ -318,7 +318,7 @@ interface PushResult {
 class BatchRefused extends Error {
   constructor(
     message: string,
-    /** Whether the entries are the reason. If not, the server refuses the device. */
+    /** Whether the entries may be the reason. If not, the server refuses the device. */
     readonly isAboutEntries: boolean,
   ) {
     super(message);

@@ -16,7 +16,7 @@ const t = sqliteTable('orvek_pull_marker', {
   pulledAt: text('pulled_at'),
   /** The time in the server's change log up to which this device has everything. */
   notedAt: integer('noted_at'),
-  /** The time of the backup from which the server was restored. Null once somebody has read the notice. */
+  /** The time of the last change that a restored server still has. Null once somebody has read the notice. */
   restoredTo: integer('restored_to'),
   /**
    * The last migration that the app knew at its last pull. Data in columns and tables of later ones was left out then.

@@ -25,7 +25,7 @@ beforeAll(async () => {
 afterAll(() => shop.close());
 
 /**
- * All synced records, by table. Stock adjustments are compared without their ids, because each device books the
+ * The synced records, by table. Stock adjustments are compared without their ids, because each device books the
  * difference of a count itself.
  */
 async function recordsOf({ database }: Pick<TestShop, 'database'>): Promise<Record<string, unknown[]>> {

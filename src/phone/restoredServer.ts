@@ -38,7 +38,7 @@ export async function throwIfRestored(response: Response): Promise<void> {
 
 export interface ServerInventory {
   orvekAccountId: number;
-  /** The sync ids of all records that the server still has. */
+  /** The sync ids of the records that the server still has. */
   inventory: ReadonlySet<unknown>;
   /** The server has sent no records from before this time, so older ones are not compared. */
   historyFrom: number;
@@ -132,8 +132,8 @@ async function withoutWaitingChanges(
   return rows.map((row) => {
     const [id, syncId] = [Number(row.id), String(row.syncId)];
     const items: Fields[] = linesOf.get(id) ?? [];
-    // The payments are sent too, waiting ones included, and the server adds each of them to the paid amount. Only the
-    // money that a cashier paid at the register has no payment of its own, so it stays in the order.
+    // The payments are sent too, waiting ones included, and the server adds the approved ones to the paid amount. Only
+    // the money that a cashier paid at the register has no payment of its own, so it stays in the order.
     if (isPurchase) {
       const added = sum(paymentsOf.get(id) ?? [], approvedAmount);
       row.amountPaid = String(withoutRoundingNoise(Number(row.amountPaid) - added));

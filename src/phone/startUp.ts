@@ -25,7 +25,7 @@ export async function startOfflineApi(onWaiting: () => void): Promise<StartedEng
   }
   stage('bootstrap:openDb');
   const { database, recoveryReason } = await openDeviceDatabase(onWaiting).catch(async (error) => {
-    // Browsers store no files in a private tab. An iPhone then only reports an "unknown transient reason".
+    // Some browsers store no files in a private tab. An iPhone then only reports an "unknown transient reason".
     await navigator.storage.getDirectory().catch(() => {
       throw new Error("This tab can't save the shop's data. If it is a private tab, open the shop in a normal one.");
     });

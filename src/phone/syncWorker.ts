@@ -22,7 +22,7 @@ const FIRST_PULL_WINDOW_DAYS = 60;
 const FIRST_HISTORY_LIST = 'orders';
 /** Debounces pushes, because a sale makes a dozen changes. */
 const PUSH_DELAY_MS = 500;
-/** With this value as `notedAt`, the next pull fetches everything that a restored server still has. */
+/** With this value as `notedAt`, the next pull fetches what a restored server still has. */
 const FROM_THE_START = 0;
 
 /**
@@ -47,7 +47,7 @@ export class SyncWorker {
    */
   #wasCutOff = false;
   #fetched = 0;
-  /** The account for which the first pull has fetched all that a till needs. The rest may still be arriving. */
+  /** The account for which the first pull has fetched what the phone needs to sell. The rest may still be arriving. */
   #readyToSellFor?: number;
   #brokenOff?: BrokenPull;
 
@@ -111,8 +111,8 @@ export class SyncWorker {
   }
 
   /**
-   * Pushes and pulls, unless a pull is already running. After failures it only pulls once the pause is over, or with
-   * `forceFull`.
+   * Pushes and pulls, unless a pull is already running. After failures it usually pulls only once the pause is over, or
+   * with `forceFull`.
    */
   async triggerPullNow({ forceFull = false } = {}): Promise<{ ok: boolean }> {
     return this.#pulls > 0 ? { ok: false } : this.pullNext(forceFull || Date.now() >= this.#nextRetryAt);

@@ -16,7 +16,7 @@ export const birTerminalsTable = sqliteTable(
     /** Milliseconds since the epoch. */
     birValidUntil: integer('bir_valid_until'),
     active: flag('active').notNull().default(true),
-    /** The last invoice number that the device issued; it only grows. */
+    /** The last invoice number that was issued; it only grows. */
     birReceiptCounter: integer('bir_receipt_counter').notNull().default(0),
     createdAt: createdAt(),
     updatedAt: updatedAt(),

@@ -28,7 +28,7 @@ export const cashFundsTable = sqliteTable(
     ewalletAdjustments: json<CashFundAdjustment[]>('ewallet_adjustments').default([]),
     ewalletAccountSyncId: text('ewallet_account_sync_id'),
     /**
-     * The opening balance of each e-wallet account. If empty, there is one account, in the two columns
+     * The opening balance of each e-wallet account. If empty, there is at most one account, in the two columns
      * `ewalletAccountSyncId` and `openEwalletAmount`.
      */
     ewalletOpenings: json<EwalletOpening[]>('ewallet_openings').default([]),

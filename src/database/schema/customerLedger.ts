@@ -16,7 +16,7 @@ export const customerLedgerTable = sqliteTable(
       .notNull()
       .references(() => customersTable.id, { onDelete: 'cascade' }),
     type: text('type', { enum: ['charge', 'payment', 'adjustment', 'refund', 'void'] }).notNull(),
-    /** Always positive; the type says whether the customer owes more or less. */
+    /** Never negative; the type says whether the customer owes more or less. */
     amount: decimal('amount').notNull(),
     orderId: integer('order_id').references(() => ordersTable.id, { onDelete: 'set null' }),
     paymentMethod: text('payment_method').$type<CustomerLedgerEntry['paymentMethod']>(),

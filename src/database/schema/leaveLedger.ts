@@ -4,7 +4,7 @@ import { attendanceRequestsTable } from './attendanceRequests.ts';
 import { createdAt, decimal, id, updatedAt } from './columns.ts';
 import { usersTable } from './posUsers.ts';
 
-/** Leave days granted and used; the sum of the rows is the balance. */
+/** Leave days granted and used. The balance also has the days that are earned by length of service. */
 export const leaveLedgerTable = sqliteTable(
   'leave_ledger',
   {

@@ -4,7 +4,7 @@ import { createdAt, id, updatedAt } from './columns.ts';
 import { customersTable } from './customers.ts';
 import { ordersTable } from './orders.ts';
 
-/** Loyalty points earned and spent; the sum of the rows is the balance. */
+/** Loyalty points earned and spent. The balance may be above their sum: expired points never make it negative. */
 export const loyaltyLedgerTable = sqliteTable(
   'loyalty_ledger',
   {

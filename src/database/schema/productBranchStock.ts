@@ -20,7 +20,7 @@ export const productBranchStockTable = sqliteTable(
       .references(() => branchesTable.id, { onDelete: 'cascade' }),
     branchSyncId: text('branch_sync_id'),
     stock: decimal('stock').notNull().default('0'),
-    /** When the count was made that last corrected this stock. */
+    /** When the latest committed count of this stock was made. */
     countedAt: instant('counted_at'),
     createdAt: createdAt(),
     updatedAt: updatedAt(),

@@ -3,7 +3,7 @@ import { accountId } from './accountId.ts';
 import { branchesTable } from './branches.ts';
 import { createdAt, decimal, flag, id, updatedAt } from './columns.ts';
 
-/** Monthly bills; each month makes a payable expense. */
+/** Templates of monthly bills, from which people make payable expenses. */
 export const recurringBillsTable = sqliteTable(
   'recurring_bills',
   {

@@ -1,7 +1,7 @@
 import { index, integer, sqliteTable, text, uniqueIndex } from 'drizzle-orm/sqlite-core';
 import { id, instant } from './columns.ts';
 
-/** E-wallet reference numbers that were used, on any device. */
+/** Reference numbers that remittances have used, on any device. */
 export const remittanceReferenceIndexTable = sqliteTable(
   'remittance_reference_index',
   {

@@ -4,7 +4,7 @@ import { branchesTable } from './branches.ts';
 import { flag, instant } from './columns.ts';
 import { productsTable } from './products.ts';
 
-/** Every change of the stock on a shelf. They show what was on the shelf at the time of a count. */
+/** Changes of the stock on a shelf. They show what was on the shelf at the time of a count. */
 export const shelfMovementsTable = sqliteTable(
   'shelf_movements',
   {
@@ -23,8 +23,8 @@ export const shelfMovementsTable = sqliteTable(
     /** The time by the clock of the store server, on every device. */
     movedAt: instant('moved_at').notNull(),
     /**
-     * Whether somebody corrected the stock by hand. An earlier count may already include the correction, so that count
-     * is void.
+     * Whether somebody corrected the stock by hand, or took goods of a delivery out again. An earlier count may already
+     * include that, so the count is void.
      */
     isCorrection: flag('is_correction').notNull().default(false),
   },

@@ -5,7 +5,7 @@ import { accountId } from './accountId.ts';
 import { createdAt, decimal, id, updatedAt } from './columns.ts';
 import { productsTable } from './products.ts';
 
-/** Every stock movement that is not a sale or a delivery; rows never change. */
+/** Stock movements other than sales and deliveries, such as losses, counts and transfers. */
 export const stockAdjustmentsTable = sqliteTable(
   'stock_adjustments',
   {

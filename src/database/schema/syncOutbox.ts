@@ -10,7 +10,7 @@ export const syncOutboxTable = sqliteTable(
     syncId: text('sync_id').notNull(),
     tableName: text('table_name').notNull(),
     op: text('op', { enum: ['insert', 'update', 'delete', 'stock_delta'] }).notNull(),
-    /** The row as it was written, with the sync ids of its parents. */
+    /** What is sent: a row with its changes, a change of stock, or the ids of a deleted row. */
     payload: json('payload'),
     orvekAccountId: integer('orvek_account_id'),
     enqueuedAt: instant('enqueued_at').notNull().default(now),

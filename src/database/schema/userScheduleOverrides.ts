@@ -11,7 +11,7 @@ export const userScheduleOverridesTable = sqliteTable(
     orvekAccountId: integer('orvek_account_id').notNull(),
     userId: integer('user_id').notNull(),
     date: day('date').notNull(),
-    /** All four times null make a day off. */
+    /** All four times null make a day off, unless it is leave. */
     morningClockIn: text('morning_clock_in'),
     morningClockOut: text('morning_clock_out'),
     afternoonClockIn: text('afternoon_clock_in'),

@@ -154,7 +154,7 @@ async function findTwins(
   for (const [place, id] of found) {
     if (named.has(Number(id))) continue;
     const { record, values } = rows[Number(place)]!;
-    // All devices use the ids that the record has at the store server.
+    // If possible, a device uses the id that the record has at the store server.
     if (sender === STORE_SERVER) {
       values.id = await renumber(tx, table, Number(id), record.id);
     } else {

@@ -15,7 +15,7 @@ interface TableFacts<Field extends string = string> {
    * send and never get. Phones read the list by this name, so the name stays even if the table is renamed.
    */
   key: string | null;
-  /** The topic whose announcement makes screens fetch this table again. Null if no screen shows it. */
+  /** The topic whose announcement makes screens fetch this table again. Null if there is none. */
   topic: Topic | null;
   /** Set if devices only get the rows of this table, and never send any. */
   isOnlyFetched?: true;
@@ -142,7 +142,7 @@ const TABLES: { [Name in keyof typeof schema]: SyncRules<(typeof schema)[Name]> 
     recent: "status = 'pending' OR updated_at >= ?2",
   },
 
-  // A new phone can sell once the tables above have arrived. The ones below are only looked up.
+  // A new phone can sell once the tables above have arrived, while it still fetches the ones below.
   ordersTable: { key: 'orders', topic: 'orders', merges: { refundedTotal: 'sum' }, recent: 'created_at >= ?2' },
   // Lines are sent inside their order.
   orderItemsTable: { key: 'orderItems', topic: null, isOnlyFetched: true, merges: { refundedQty: 'sum' } },
@@ -254,7 +254,7 @@ const TABLES: { [Name in keyof typeof schema]: SyncRules<(typeof schema)[Name]> 
 
 /**
  * The rules that a table must have: `merges` if it has JSON columns, and `final` if it has a status. A table without
- * `updatedAt` needs neither, because its rows never change.
+ * `updatedAt` needs neither, because devices don't send changes of its rows.
  */
 type SyncRules<T extends SQLiteTable> = TableFacts<keyof T['$inferSelect'] & string> &
   (T extends { updatedAt: unknown } ? HowItMerges<JsonField<T>> & WhatIsFinal<StatusOf<T['$inferSelect']>> : unknown);
