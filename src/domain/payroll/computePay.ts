@@ -109,14 +109,14 @@ function payFor(
 }
 
 /**
- * Finds the paid mark of this period. If somebody's last day is entered after the pay of the whole period was kept, the
- * mark of the whole period still applies.
+ * Finds the paid mark of this period. If somebody's last day is entered after the whole period was marked as paid, the
+ * mark of the whole period still applies. Otherwise the period would seem unpaid, and be paid twice.
  */
 function paymentFor({ payments }: PayRecords, { from, to, payDate }: WorkedPeriod) {
   const ofStart = payments.filter(({ periodStartBucket }) => periodStartBucket === from);
   const endsOn = (day: string) => ofStart.find(({ periodEndBucket }) => periodEndBucket === day);
   const whole = endsOn(formatLocalDate(payDate));
-  return endsOn(to) ?? (whole?.kept?.outcome ? whole : undefined);
+  return endsOn(to) ?? (whole?.paid ? whole : undefined);
 }
 
 function inCentavos(earned: EarnedPay): EarnedPay {

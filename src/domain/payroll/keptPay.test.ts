@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { formatLocalDate } from '../dates.ts';
-import { type Given, hours, paid, pay } from './people.fixtures.ts';
+import { clocked, type Given, hours, paid, pay } from './people.fixtures.ts';
 
 /** Random numbers that are the same in each run. */
 function dice(seed: number) {
@@ -57,4 +57,16 @@ test('later changes of rates, hours and time records never change kept pay, nor 
     const parts = [between('01', '08'), between('09', '15')].map((period) => pay(changed, { period }).salary);
     expect(parts[0]! + parts[1]!).toBeCloseTo(salary, 1);
   }
+});
+
+test('a period that was paid on payday stays paid if the last day of work is entered on the same evening', () => {
+  const payday = new Date('2026-06-15T18:00+08:00');
+  const worked = clocked('1 08:00-17:00', '2 08:00-17:00');
+  const person = { employmentStatus: 'terminated', terminatedAt: new Date('2026-06-12T00:00+08:00') } as const;
+  const marked = { ...paid({ clocked: worked }, payday), person };
+  const stillPaid = { paid: true, salary: 1200, periodEndBucket: '2026-06-15' };
+  expect(pay(marked, { now: payday })).toMatchObject(stillPaid);
+
+  const kept = paid({ clocked: worked, person }, undefined, payday);
+  expect(pay({ ...kept, clocked: [...worked, ...clocked('3 08:00-17:00')] })).toMatchObject(stillPaid);
 });

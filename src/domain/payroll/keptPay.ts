@@ -6,6 +6,7 @@ import { isWorkOver } from './clockedDays.ts';
 import { computeEarnedPay, type EarnedPay, earnedPayOf, grossWithExtras, timeDeductions } from './earnedPay.ts';
 import { computePayPeriod } from './payPeriods.ts';
 import {
+  daysOf,
   employedDuring,
   hasPayRate,
   type PaidPerson,
@@ -133,7 +134,9 @@ export function keptPay(
   const { person } = records;
   const wanted = computePayPeriod(person.paySchedule, instantOn(paid.periodStartBucket));
   const period = employedDuring(person, wanted);
-  const isTheirs = period?.from === paid.periodStartBucket && period.to === paid.periodEndBucket;
+  // The mark is for the whole period if the person's last day was entered after it.
+  const ends = [period?.to, daysOf(wanted).to];
+  const isTheirs = period?.from === paid.periodStartBucket && ends.includes(paid.periodEndBucket);
   const noted = { ...paid.kept, ...newKeptPay(records) };
   if (!isTheirs || !hasPayRate(person)) return { ...noted, outcome: null };
   if (!isWorkOver(records, period, now)) return undefined;
