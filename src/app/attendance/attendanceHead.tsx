@@ -10,7 +10,8 @@ import type { TabProps } from './tabs.ts';
 import { TimeClockPanel } from './timeClock/timeClockPanel.tsx';
 
 /**
- * The buttons that all tabs share. Managers also choose the period of the figures, the log and the exported files here.
+ * The buttons that all tabs share. Managers also choose the period of the log, the estimated payroll and the exported
+ * files here.
  */
 export function AttendanceHead({
   role,

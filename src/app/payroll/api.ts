@@ -44,7 +44,7 @@ export const usePayroll = ({ asOf, branchId }: { asOf?: string; branchId?: numbe
 /** The payroll with all details for printing. */
 export const loadPayroll = (filter: { asOf?: string; branchId?: number; userId?: number }) =>
   get<PayrollReport & { dataSource: DataSource }>(`/api/attendance/payroll${filterQuery(filter)}`);
-/** The payroll of one person, whatever their branch. */
+/** A person's own payroll, whatever their branch. */
 export const usePayOfPerson = (userId: number) =>
   useQuery({
     queryKey: ['attendance', 'payroll', 'own', userId],
@@ -78,7 +78,7 @@ export function usePaidDays(userId: number | undefined | null, from = '', to = f
 }
 export const isDayPaid = ({ items }: PayrollReport<PayrollSums>, userId: number | undefined | null, day: string) =>
   items.some((item) => item.userId === userId && item.paid && day <= item.periodEndBucket);
-/** What all staff earn on these days, regardless of pay periods. */
+/** What the staff earn on these days, regardless of pay periods. */
 export const usePayrollOfDays = ({ from, to }: Days) =>
   useQuery({
     queryKey: ['attendance', 'payroll-kpi', from, to],

@@ -9,7 +9,7 @@ import { useActiveShortageDeductions } from './api.ts';
 import { ListedShortage } from './shortageFacts.tsx';
 import { ProposeDeduction, ShortageProposal, shortageText } from './shortageProposal.tsx';
 
-/** The shortages of the latest closes that nobody has paid back yet. */
+/** The shortages of the latest closes that are not marked as paid. */
 export function CashShortagesPanel() {
   const { may } = useAuth();
   return may('manageStaff') && <ShortagesCard />;

@@ -25,7 +25,7 @@ type Policy = Pick<
   'lateMultiplier' | 'undertimeMultiplier' | 'attendanceGraceMinutes' | 'defaultOtMultiplier'
 >;
 
-/** The deductions for lateness and the premium for overtime, for all staff. */
+/** The deductions for lateness and the premium for overtime. */
 export function LateOvertimePolicyPanel() {
   const isMobile = useIsMobileApp();
   return (

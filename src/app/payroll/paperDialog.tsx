@@ -3,9 +3,7 @@ import { printHtml, printWithDialog } from '../print/printHtml.ts';
 import { PAPER_SIZE_LABELS, type StaffPaper, type StaffPaperSize } from '../print/staffPaper.ts';
 import { Button, choicesOf, cx, Dialog, Select, toast, useIsMobileApp } from '../ui/index.ts';
 
-/**
- * Shows the document exactly as it will be printed: `<PaperDialog title="Monthly Report" document={…} onClose={…} />`.
- */
+/** Shows the document as it will be printed: `<PaperDialog title="Monthly Report" document={…} onClose={…} />`. */
 export function PaperDialog({
   title,
   document,

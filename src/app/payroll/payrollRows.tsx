@@ -46,7 +46,7 @@ const MARK_REST = 'Mark the rest as paid';
 const small = 'block text-xs leading-4 text-ink-3';
 
 /**
- * The columns of the payroll. `spare` columns show values that are also on the payslip, so a narrow table may hide
+ * The columns of the payroll. Most values of the `spare` columns are also on the payslip, so a narrow table may hide
  * them.
  */
 export function payrollColumns(
@@ -179,7 +179,7 @@ export function payrollColumns(
   ];
 }
 
-/** The amount to show first on the phone: what was paid or is still to pay, rather than the gross salary. */
+/** The amount beside the salary: what was paid or is still to pay, rather than the gross salary. */
 function BesideSalary({
   item,
   onUnpaid,

@@ -6,7 +6,7 @@ import { PaperDialog } from './paperDialog.tsx';
 
 const TITLE = 'Staff Weekly Schedules';
 
-/** The weekly schedules of all staff but admins, on one sheet. */
+/** The weekly schedules of all active staff but admins, to print. */
 export function WeeklySchedulesPrint({ onClose }: { onClose: () => void }) {
   const [staff, positions, schedules] = [useUsers(), usePositions(), useAllUserSchedules()];
   if (!staff.data || !positions.data || !schedules.data) {

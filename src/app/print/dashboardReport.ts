@@ -28,7 +28,7 @@ export interface DashboardReport {
   transactions: readonly DashboardOrder[];
 }
 
-/** The most rows of each list, to keep the paper short. */
+/** The most rows of these lists, to keep the paper short. */
 export const ROW_LIMITS = { cashiers: 25, products: 15, transactions: 50 };
 
 /** The dashboard's figures of a period for the till's receipt paper. Always in pesos. */

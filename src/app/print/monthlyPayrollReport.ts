@@ -14,7 +14,7 @@ import { PAY_TYPE_LABELS } from '../../domain/store/staff.ts';
 import { paperDocument } from './paper.ts';
 import { endsNextDay, generatedAt, paperHead, type StaffPaper, staffPaperStyle } from './staffPaper.ts';
 
-/** The pay and the clocked time of all staff in the shown pay periods. */
+/** The pay and the clocked time of the staff in the shown pay periods. */
 export function monthlyPayrollReport({ items, asOf }: PayrollReport, settings?: StaffPaper['settings']): string {
   const groups = payPeriodGroups(items);
   const [first] = groups;

@@ -11,7 +11,7 @@ export interface ScheduledPerson {
   schedules: readonly UserSchedule[];
 }
 
-/** The weekly schedules of all staff, as a notice to hang up. */
+/** The weekly schedules of these people, as a notice to hang up. */
 export function weeklySchedulesDocument(people: readonly ScheduledPerson[]): string {
   const now = new Date();
   return paperDocument({

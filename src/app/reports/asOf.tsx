@@ -1,6 +1,6 @@
 import { formatRecentTime } from '../../domain/dates.ts';
 
-/** Says when figures were read. Sales on other devices change them only when somebody comes back to the page. */
+/** Says when figures were read. Sales on other devices don't refresh them at once. */
 export const asOfText = (readAt: number): string => `As of ${formatRecentTime(readAt)}`;
 
 /** The time at which figures were read, shown beside the period. */

@@ -10,7 +10,7 @@ export function CustomerCreditCard({
 }: {
   metrics: DashboardMetrics;
   /**
-   * Whether "(period)" is added to the name of a figure or to the notes. It shows which figures are not of all time.
+   * Whether "(period)" is added to the name of a figure or to the notes. It marks figures that are not of all time.
    */
   periodIn: 'name' | 'notes';
 }) {

@@ -11,7 +11,7 @@ import { useUsers } from '../../store/api.ts';
 import { Card, type Column, cx, Empty, Loaded, look, NotLoaded, PlainTable, Table, Td, Th } from '../../ui/index.ts';
 import { useAttendance, usePositions, useScheduleOverrides, useUserSchedules } from '../api.ts';
 
-/** What all staff may see of their own work: their schedule, payslip and clock activity. */
+/** What people see of their own work: their schedule, payslip and clock activity. */
 export function MyInfoTab() {
   const { user } = useAuth();
   const { data: positions = [] } = usePositions();

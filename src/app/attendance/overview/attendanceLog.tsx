@@ -29,7 +29,7 @@ import { EditAttendanceModal } from '../records/editAttendanceDialog.tsx';
 import type { TabProps } from '../tabs.ts';
 import { deletionQuestion, logColumns, PhoneLogLine } from './logLine.tsx';
 
-/** The time records of the period. Each line has one day of one person. */
+/** The time records of the period, grouped by person and day. */
 export function AttendanceLog({ days, log, onLog, act, isBusy }: TabProps) {
   const { may } = useAuth();
   const isMobile = useIsMobileApp();

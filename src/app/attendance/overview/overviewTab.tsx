@@ -12,7 +12,7 @@ import { AttendanceLog } from './attendanceLog.tsx';
 import { HoursCard } from './hoursCard.tsx';
 import { OnDutyCard } from './onDutyCard.tsx';
 
-/** How today is going: who is on duty, what everybody has worked, and the time records behind it. */
+/** How today is going: who is on duty, what people have worked, and the time records behind it. */
 export function OverviewTab(props: TabProps) {
   const { may } = useAuth();
   const isSummed = may('seeBooks');

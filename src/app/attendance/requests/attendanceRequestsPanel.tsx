@@ -10,7 +10,7 @@ import { RequestList } from './requestList.tsx';
 /** The number of requests that are read at first, and again each time somebody scrolls to the last one. */
 const AT_ONCE = 100;
 
-/** Where everybody files requests, for themselves or a co-worker, and sees what became of them. */
+/** Where people file requests, for themselves or a co-worker, and see what became of their own. */
 export function AttendanceRequestsPanel() {
   const { user } = useAuth();
   const { data: staff = [] } = useUsers();

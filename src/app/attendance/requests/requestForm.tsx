@@ -69,7 +69,7 @@ export function RequestForm({
 
   async function save(syncId: string) {
     if (editing) {
-      // Read the request again, because the route clears every field that is left out.
+      // Read the request again, because the route clears fields that are left out.
       const latest = latestOf(editing, await listPendingRequests());
       await updateAttendanceRequest(editing.id, requestBody(form.over(draftOf(latest))));
       form.forget();
@@ -145,7 +145,7 @@ interface DetailsProps {
   balance?: number;
 }
 
-/** The fields that only this type of request has. */
+/** The fields that depend on the type of the request. */
 function Details({ draft, set, staff, balance }: DetailsProps) {
   switch (draft.type) {
     case 'overtime':

@@ -39,12 +39,12 @@ export const usePurchaseBook = (period: BooksPeriod) =>
     queryKey: ['books-purchases', period],
     queryFn: () => get<PurchaseBook>(`/api/books/purchases${query(period)}`),
   });
-/** The last 200 Z-readings, from all months and branches. */
+/** The last 200 Z-readings, whatever month and branch are chosen. */
 export const useZReadings = () => useHistory<ZReading>('/api/z-readings', { queryKey: ['z-readings'] });
 export const useAuditTrail = ({ from, to }: BooksPeriod) =>
   useHistory<AuditLogEntry>(`/api/audit-log${query({ from, to })}`, { queryKey: ['audit-log', from, to] });
 
-/** The paths from which each book is downloaded as a CSV file. */
+/** The paths from which books are downloaded as CSV files. */
 export const exportPaths = {
   pl: (period: BooksPeriod) => `/api/books/export.csv${reportQuery(period)}`,
   sales: (period: BooksPeriod) => `/api/books/sales/export.csv${query(period)}`,

@@ -25,7 +25,7 @@ import { ExpenseCategoryBars, expenseColumns } from '../expenseParts.tsx';
 import { EditAndDelete, ListSection, SectionFilter, SectionSearch, type SectionState } from '../listSection.tsx';
 import { DeleteEntry } from './deleteEntry.tsx';
 
-/** The expenses of all registers in the period. */
+/** The expenses of the registers in the period. */
 export function Expenses({
   section,
   query,

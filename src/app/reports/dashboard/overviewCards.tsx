@@ -14,7 +14,7 @@ interface PartProps {
   metrics: DashboardMetrics;
 }
 
-/** What each e-wallet account should hold. */
+/** What the e-wallet accounts of the period's registers should hold. */
 export function EwalletAccounts({ metrics, settings }: PartProps & { settings: PosSettings | undefined }) {
   const accounts = metrics.ewalletByAccount.filter(({ accountId }) => accountId);
   if (accounts.length === 0) return null;

@@ -10,7 +10,7 @@ import type { DashboardFilter } from '../api.ts';
 import { ListSection, SectionFilter, SectionSearch } from '../listSection.tsx';
 import { METHOD_OPTIONS, useTransactionList } from '../transactionList.ts';
 
-/** The list of all sales of the period. `count` is their number, which is known before the list loads. */
+/** The list of the user's own sales in the period. `count` is their number, which is known before the list loads. */
 export function TransactionHistory({ period, count: sold }: { period: DashboardFilter; count: number | undefined }) {
   const [open, setOpen] = useState(false);
   const [filter, setFilter] = useState(EVERY_TRANSACTION);

@@ -9,7 +9,7 @@ import { Bar, Card, type Column, Empty, Figures, Loading, PageHead, refusalMessa
 /** The e-mail domain of test accounts, which the list leaves out. */
 const TEST_DOMAIN = import.meta.env.VITE_TEST_ACCOUNT_DOMAIN;
 
-/** All businesses on this server, for the person who runs it. */
+/** The businesses on this server, for the person who runs it. */
 export default function PlatformPage() {
   const { data, error } = useQuery({
     queryKey: ['platform-stats'],
