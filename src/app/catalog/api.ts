@@ -72,7 +72,7 @@ export const useBarcodeIndex = () =>
 const MANY_PRODUCTS = ['manyProducts'];
 
 /**
- * Runs `write`, which saves thousands of products one by one. The product list is read again only at the end, because
+ * Runs `write`, which changes thousands of products one by one. The product list is read again only at the end, because
  * reading it every few seconds would make an import take twice as long.
  */
 export function writeManyProducts<Result>(write: () => Promise<Result>): Promise<Result> {
@@ -103,7 +103,7 @@ export const useReorderSuggestions = (isWanted: boolean) =>
     enabled: isWanted,
   });
 
-/** The stock of one branch by product id. It lacks products that the branch never had. */
+/** The stock of one branch by product id. Products without a shelf there are left out. */
 export const useBranchStock = (branchId: number | undefined) =>
   useQuery({ ...stockOf(branchId), enabled: branchId !== undefined });
 
@@ -180,7 +180,7 @@ export const useSupplierReturns = (enabled: boolean) =>
   });
 
 /**
- * All cached data that depends on stock. Refresh it after a change of stock, so that this screen doesn't have to wait
+ * Cached data that depends on stock. Refresh it after a change of stock, so that this screen doesn't have to wait
  * for the server's notification.
  */
 export const STOCK_RESOURCES: Resource[] = [

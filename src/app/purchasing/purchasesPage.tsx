@@ -166,7 +166,7 @@ export default function PurchasesPage() {
   );
 }
 
-/** The tabs, each with its number from `counts`: orders, expenses or due bills. */
+/** The tabs, with their numbers from `counts`: orders, expenses or due bills. */
 function useTabs(counts: Partial<Record<Tab, number>>) {
   const { may } = useAuth();
   const isPhone = useIsMobileApp();

@@ -132,7 +132,7 @@ function SupplierEditor({ supplier, onClose }: { supplier?: Supplier; onClose: (
   async function save(syncId: string) {
     if (!supplier) await createSupplier({ ...formOf(draft.values), syncId });
     else {
-      // Read the supplier again, because the route clears every field that is left out.
+      // Read the supplier again, because the route clears fields that are left out.
       const latest = latestOf(supplier, await listSuppliers());
       await updateSupplier(supplier.id, formOf(draft.over(textsOf(latest))));
     }

@@ -63,7 +63,7 @@ export function PromotionEditor({
   async function save(syncId: string) {
     if (!promotion) await createPromotion({ ...promotionFormToPayload(draft), syncId });
     else {
-      // Read the promotion again, because the route clears every field that is left out.
+      // Read the promotion again, because the route clears fields that are left out.
       const latest = latestOf(promotion, await listPromotions());
       await updatePromotion(promotion.id, promotionFormToPayload(form.over(promotionDraftOf(latest))));
     }

@@ -40,7 +40,7 @@ export function promotionDraftOf(promotion: Promotion): PromotionDraft {
   };
 }
 
-/** The promotion as it is sent, with only the fields that its kind uses. */
+/** The promotion as it is sent. Fields that its kind doesn't use are left out, or have a neutral value. */
 export function promotionFormToPayload(draft: PromotionDraft): PromotionForm {
   const { kind, productId, priceType, minQty, discountType, discountValue, loyaltyTierRequirement, active } = draft;
   const rule = { productId, kind, priceType, loyaltyTierRequirement, active };

@@ -39,7 +39,7 @@ export class SessionCounts {
   constructor(
     /** Sends the form to the server, which returns only the counts of this form. */
     private readonly save: (form: StockTakeCountsForm) => Promise<StockTakeSession>,
-    /** Stores the unsaved counts on this device. Called whenever they change. */
+    /** Stores the unsaved counts on this device. */
     private readonly keep: (typed: [productId: number, TypedCount][]) => void,
   ) {}
 

@@ -66,7 +66,7 @@ export function OrderDialog({
 
   async function send(id: string) {
     if (order) {
-      // Read the order again, because the route clears every field that is left out.
+      // Read the order again, because the route clears fields that are left out.
       const latest = purchaseOrderToForm(await readPurchaseOrder(order.id));
       return updatePurchaseOrder(order.id, purchaseOrderFormToPayload(form.over(latest)));
     }

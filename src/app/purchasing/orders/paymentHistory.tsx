@@ -10,7 +10,7 @@ import { useOpenDialog } from '../dialogs.ts';
 
 const sources = { cash: '💵 Cash', ewallet: '📱 E-Wallet', fund: '🏦 Store Fund' };
 
-/** Runs a decision about a payment, then refreshes everything that it changes. */
+/** Runs a decision about a payment, then refreshes orders, payments, registers and the store fund. */
 async function decide(decision: () => Promise<unknown>) {
   await decision();
   await refresh('purchaseOrders', 'poPayments', 'cashFund', 'fund');
