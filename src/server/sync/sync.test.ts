@@ -434,6 +434,24 @@ test.each([
   expect(branches.length > 0).toBe(days !== -1 / 24);
 });
 
+test('phones hear of a dismissal even if another business has deleted the same sync id before', async () => {
+  const { database, db } = shop;
+  // The table of an earlier version, whose key did not have the account.
+  await database.exec(`DROP TABLE deleted_rows;
+    CREATE TABLE deleted_rows (table_name text, sync_id text, orvek_account_id integer NOT NULL,
+      row_id integer NOT NULL, at integer NOT NULL, PRIMARY KEY (table_name, sync_id)) WITHOUT ROWID;
+    INSERT INTO deleted_rows VALUES ('pos_users', 'cy', 3, 0, 1), ('pos_users', 'di', 2, 999, ${Date.now()})`);
+  const staff = { orvekAccountId: 2, syncId: 'cy', username: 'cy', fullName: 'Cy', passwordHash: '-' };
+  const [cy] = await db.insert(usersTable).values(staff).returning();
+  await shop.restart();
+  const phone = await pairedPhone();
+  await admin.delete(`/api/users/${cy!.id}`);
+  const { users } = await phone.pull({ since: new Date() });
+  expect(users).toEqual(
+    expect.arrayContaining([cy!.id, 999].map((id) => expect.objectContaining({ id, active: false }))),
+  );
+});
+
 test("a change made while the server's clock was behind reaches phones once the clock is right", async () => {
   const phone = await pairedPhone();
   const HOUR = DAY / 24;
