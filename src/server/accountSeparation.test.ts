@@ -1,8 +1,9 @@
 import { readFileSync } from 'node:fs';
-import { type Column, getTableColumns, is } from 'drizzle-orm';
+import { type Column, eq, getTableColumns, getTableName, is } from 'drizzle-orm';
 import { SQLiteTable } from 'drizzle-orm/sqlite-core';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import * as schema from '../database/schema/index.ts';
+import { PUSHED_TABLES } from '../database/sync/steps.ts';
 import { instantOn } from '../domain/dates.ts';
 import { reasonOfLoad } from '../domain/register/register.ts';
 import { PASSWORD, startTestShop, type TestBrowser, type TestShop } from './testing.ts';
@@ -61,6 +62,20 @@ test('no answer to a business changes when another business has rows in every ta
   await fillTables(3);
   const now = await askEverything();
   expect([...own.keys()].filter((path) => `${now.get(path)}` !== `${own.get(path)}`)).toEqual([]);
+});
+
+test('nothing that another business sends changes a row, even if it knows all ids', async () => {
+  await fillTables(2);
+  await fillTables(3);
+  const before = await rowsOfShop();
+  const changes = [...PUSHED_TABLES.keys()].flatMap((name) => before.get(name)!.flatMap((row) => changesOf(name, row)));
+  await push(3, changes);
+  expect(await rowsOfShop()).toEqual(before);
+  // The shop itself can change or delete rows of every table in this way.
+  await push(2, changes);
+  const after = await rowsOfShop();
+  const isSame = (name: string) => JSON.stringify(after.get(name)) === JSON.stringify(before.get(name));
+  expect([...PUSHED_TABLES.keys()].filter(isSame)).toEqual([]);
 });
 
 async function fillTables(orvekAccountId: number): Promise<void> {
@@ -149,11 +164,52 @@ function filtered(path: string, id: number): string {
 
 /** Returns the data that a new phone gets from the server. */
 async function pull(): Promise<string> {
-  const askAs = (secret: string, body: object) => {
-    const authorization = `Basic ${Buffer.from(`owner2@example.com:${secret}`).toString('base64')}`;
-    return shop.browser().ask('POST', '/api/sync/pull', body, { authorization, 'x-orvek-device-id': 'phone' });
-  };
-  const { syncToken } = (await askAs(PASSWORD, { tier: 'identity' })).body;
-  const { status, body } = await askAs(syncToken, { windowDays: 1 });
+  const { status, body } = await (await pairPhone(2))('pull', { windowDays: 1 });
   return `${status} ${JSON.stringify({ ...body, now: undefined, notedAt: undefined })}`;
+}
+
+/** Signs a phone in to a business, and returns a function that sends its requests. */
+async function pairPhone(orvekAccountId: number) {
+  const askAs = (secret: string) => (path: string, body: object) => {
+    const authorization = `Basic ${Buffer.from(`owner${orvekAccountId}@example.com:${secret}`).toString('base64')}`;
+    const headers = { authorization, 'x-orvek-device-id': 'phone' };
+    return shop.browser().ask('POST', `/api/sync/${path}`, body, headers);
+  };
+  return askAs((await askAs(PASSWORD)('pull', { tier: 'identity' })).body.syncToken);
+}
+
+type BusinessRow = typeof schema.ordersTable.$inferSelect;
+
+/** The shop's rows, by table. */
+async function rowsOfShop(): Promise<Map<string, BusinessRow[]>> {
+  const found = new Map<string, BusinessRow[]>();
+  for (const table of Object.values(schema)) {
+    if (!is(table, SQLiteTable) || !('orvekAccountId' in table)) continue;
+    const t = table as typeof schema.ordersTable;
+    found.set(getTableName(t), await shop.db.select().from(t).where(eq(t.orvekAccountId, 2)));
+  }
+  return found;
+}
+
+/** Everything that a phone can do to a row: add it again, change it, change its stock, and delete it. */
+function changesOf(tableName: string, row: BusinessRow): object[] {
+  const record = { ...row, updatedAt: NOW + 60_000 };
+  const payload = tableName === 'orders' ? { order: record } : record;
+  const changes = Object.fromEntries(Object.keys(row).map((field) => [field, null]));
+  // The goods are those of the sender, so that only the operation id belongs to the shop.
+  const goods = { productSyncId: `${THEIRS}`, branchSyncId: `${THEIRS}` };
+  return [
+    { op: 'insert', payload: { ...payload, wasThere: true } },
+    { op: 'update', payload },
+    { op: 'update', payload: { ...payload, changes } },
+    { op: 'stock_delta', payload: { ...goods, opId: row.syncId, delta: 1, at: 1 } },
+    { op: 'delete', payload: { id: row.id } },
+  ].map((change) => ({ tableName, syncId: row.syncId, ...change }));
+}
+
+async function push(orvekAccountId: number, changes: object[]): Promise<void> {
+  const ask = await pairPhone(orvekAccountId);
+  const entries = changes.map((change) => ({ ...change, orvekAccountId }));
+  while (entries.length > 0)
+    expect(await ask('push', { entries: entries.splice(0, 50) })).toMatchObject({ status: 200 });
 }

@@ -112,11 +112,12 @@ async function backdateMovement(
   { productId, branchId }: { productId: number; branchId: number },
   { opId, at }: { opId: string; at: number },
 ): Promise<void> {
-  const { sql } = work;
-  const later = 'SELECT delta, moved_at FROM shelf_movements WHERE sync_id = ? AND moved_at > ?';
-  const [[delta, movedAt] = []] = await sql.all(later, [opId, at]);
+  const { sql, orvekAccountId } = work;
+  const movement = 'sync_id = ? AND orvek_account_id = ?';
+  const later = `SELECT delta, moved_at FROM shelf_movements WHERE ${movement} AND moved_at > ?`;
+  const [[delta, movedAt] = []] = await sql.all(later, [opId, orvekAccountId, at]);
   if (!delta) return;
-  await sql.run('UPDATE shelf_movements SET moved_at = ? WHERE sync_id = ?', [at, opId]);
+  await sql.run(`UPDATE shelf_movements SET moved_at = ? WHERE ${movement}`, [at, opId, orvekAccountId]);
   const takeBack = `
     UPDATE product_branch_stock SET stock = ${stockSum('stock', '?1')}
     WHERE product_id = ?2 AND branch_id = ?3 AND counted_at >= ?4 AND counted_at < ?5`;
@@ -234,7 +235,7 @@ async function bookReceived(work: Work, session: StockTake, before: StockTake | 
   const differences = await work.db
     .select({ deltaQty: t.deltaQty, costPrice: t.costAtAdjustment })
     .from(t)
-    .where(eq(t.stockTakeSessionId, session.id));
+    .where(and(belongsToAccount(work, t), eq(t.stockTakeSessionId, session.id)));
   await updateRow(work, counts, session.id, {
     counts: { ...session.counts, ...compared },
     ...differenceTotals(differences),
