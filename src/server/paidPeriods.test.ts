@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { attendanceRecordsTable, payrollPaymentsTable } from '../database/schema/index.ts';
 import { startTestShop } from './testing.ts';
 
@@ -25,6 +25,10 @@ async function paidInJune() {
   });
   const period = { periodStartBucket: '2026-06-01', periodEndBucket: '2026-06-15' };
   await shop.db.insert(payrollPaymentsTable).values({ ...person, ...period, syncId: 'paid', paid: true });
+  // A record that can't be read, of somebody who comes first. The server logs it.
+  vi.spyOn(console, 'error').mockReturnValue();
+  const bad = { userId: 2, userName: '-', periodStartBucket: '-', periodEndBucket: '-', syncId: 'bad', paid: true };
+  await shop.db.insert(payrollPaymentsTable).values({ ...bad, orvekAccountId });
   const payroll = async () => (await owner.get(`/api/attendance/payroll?asOf=2026-06-10&userId=${user.id}`)).body.items;
   const raise = () => owner.put(`/api/users/${user.id}`, { payRate: 900 });
   const startAnew = async () => {

@@ -10,16 +10,18 @@ const TEN_MINUTES = 600_000;
  * not change it. Checks every ten minutes until the returned function is called.
  */
 export function watchPaidPeriods(openWork: () => Work): () => void {
+  const report = (error: unknown) => console.error('[payroll] what was paid is not noted yet:', describeError(error));
   const keep = async () => {
     try {
       const due = { orvekAccountId: t.orvekAccountId, userId: t.userId };
       const people = await openWork().db.selectDistinct(due).from(t).where(needsKeptPay());
       for (const { orvekAccountId, userId } of people) {
         const work = Object.assign(openWork(), { orvekAccountId });
-        await work.transaction((inner) => storeKeptPay(inner, userId));
+        // One person's bad record must not stop the others, who may work for other businesses.
+        await work.transaction((inner) => storeKeptPay(inner, userId)).catch(report);
       }
     } catch (error) {
-      console.error('[payroll] what was paid is not noted yet:', describeError(error));
+      report(error);
     }
   };
   void keep();
