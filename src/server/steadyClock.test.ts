@@ -1,6 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { ordersTable } from '../database/schema/index.ts';
+import { openTestDatabase } from '../database/testing/testDatabase.ts';
 import { startTestPhone } from '../phone/testing.ts';
+import { steadyClock } from './steadyClock.ts';
 import { PASSWORD, startTestShop } from './testing.ts';
 
 afterEach(() => void vi.useRealTimers());
@@ -40,6 +42,18 @@ test('sales after a power cut are later than the counts before it, whatever the 
   expect((await admin.post(`/api${onPhone}/commit`)).body.adjustments).toEqual([]);
   vi.useRealTimers();
   await shop.close();
+});
+
+test('the steady clock keeps its pace when somebody sets back the clock of the running server', async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'performance'] });
+  const database = await openTestDatabase();
+  const now = await steadyClock(database);
+  vi.advanceTimersByTime(60_000);
+  const before = now();
+  vi.setSystemTime(before - 3_600_000);
+  vi.advanceTimersByTime(60_000);
+  expect(now()).toBe(before + 60_000);
+  await database.close();
 });
 
 test('a clock that is behind the last sale causes a warning, unless a phone made that sale', async () => {

@@ -4,15 +4,19 @@ import { formatPrintedDateTime } from '../domain/dates.ts';
 
 /**
  * Returns a clock that never goes back or stands still. After a power cut the computer's clock may be behind for days,
- * but what is sold then must still be later than the counts before it. Phones use this clock too.
+ * and somebody may set it back at any time, but what is sold then must still be later than the counts before it. Phones
+ * use this clock too.
  */
 export async function steadyClock(statements: Statements): Promise<() => number> {
   const [[known] = []] = await statements.all(LAST_TIME);
-  const began = performance.now();
   let latest = Number(known);
+  // While the computer's clock is behind, the time is measured from the last moment at which it was not.
+  let [lastRight, measuredAt] = [latest, performance.now()];
   return () => {
-    const atLeast = Number(known) + Math.floor(performance.now() - began);
-    latest = Math.max(Date.now(), atLeast, latest + 1);
+    const [now, measured] = [Date.now(), performance.now()];
+    const atLeast = lastRight + Math.floor(measured - measuredAt);
+    if (now >= atLeast) [lastRight, measuredAt] = [now, measured];
+    latest = Math.max(now, atLeast, latest + 1);
     return latest;
   };
 }
