@@ -54,10 +54,15 @@ export function attemptWith<T>(file: string, task: () => T): T {
     if (result === DISK_FULL || (result === FILE_FAILED && hasNoRoom(file))) {
       throw new DatabaseError("The disk of the shop's computer is full. Free some space on it.", DISK_FULL);
     }
-    if (result === FILE_DAMAGED) throw new DatabaseError("The shop's data is damaged. Restore a backup.", result);
+    // A disk that drops out for a moment looks like a damaged file, too. After a restart the data is often good, and the
+    // backup would lose the day.
+    if (result === FILE_DAMAGED || result === FILE_FAILED) throw new DatabaseError(CANNOT_READ, result);
     throw new DatabaseError(message, result);
   }
 }
+
+const CANNOT_READ =
+  "The shop's data can't be read or saved. Restart the shop's computer. If this message comes back, restore a backup.";
 
 /** Finds the error code by the message, because the driver leaves it out for statements that return rows. */
 const codeOf = (message: string) => CODES.find(([text]) => message.includes(text))?.[1] ?? 1;

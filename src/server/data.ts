@@ -33,8 +33,8 @@ export function openData(dataDir: string): OpenData {
 }
 
 /**
- * Turns an error at the start into a `StartupError` that says what to do, if the reason lies in the data or on the
- * disk. Other errors are returned as they are.
+ * Turns an error into a `StartupError` for whoever runs the server, if the reason lies in the data or on the disk: it
+ * says what to do. Other errors are returned as they are.
  */
 export function explainFault(dataDir: string, error: unknown): unknown {
   for (let cause = error; cause instanceof Error; cause = cause.cause) {
@@ -52,7 +52,7 @@ export function explainFault(dataDir: string, error: unknown): unknown {
     }
     if (code === FILE_FAILED) {
       const wayOut = 'Check the disk before you restore a backup: the data may still be good.';
-      return new StartupError(`The disk with ${dataDir} has errors. ${wayOut} (${cause.message})`);
+      return new StartupError(`The disk with ${dataDir} has errors. ${wayOut}`);
     }
   }
   return error;

@@ -53,7 +53,7 @@ export async function openShop(settings: Settings, url: string, program?: URL) {
   await trackChanges(database);
   await skipIdsAfterRestore(database, file);
   await warnOfWrongClock(database);
-  const stopCleanup = startDailyCleanup(database);
+  const stopCleanup = startDailyCleanup(database, dataDir);
 
   const sessions = await Sessions.open(database);
   const live = new LiveSocket((sessionId) => sessions.accountOf(sessionId));
