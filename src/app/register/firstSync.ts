@@ -11,7 +11,7 @@ export function useFirstSyncPending(): boolean {
 export const LEDGERS_PENDING =
   'This phone is still downloading customer balances and points. Credit and points will work when it is done.';
 
-/** Whether the first sync of a phone is still running. Debts and points come last, and are too low until then. */
+/** Whether the first sync of a phone is still running. Debts and points come late, and are too low until then. */
 export function useLedgersPending(): boolean {
   return useFetching()?.lastSyncedAt === null;
 }

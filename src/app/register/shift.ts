@@ -17,8 +17,8 @@ export interface OwnShift extends Shift, Partial<ShiftReadings> {
 }
 
 /**
- * A register with its sales, remittances and credit payments. They are read when a component mounts, never during
- * sales.
+ * A register with its sales, remittances and credit payments. They are read when a component mounts, but not again
+ * after each sale.
  */
 export function useShift(register: CashFund | null | undefined) {
   const { data: settings } = useSettings();

@@ -7,7 +7,7 @@ import { useRegisterGate } from './gate.ts';
 const TakeoverCloseDialog = lazy(() => fetchUntilThere(() => import('./close/takeoverDialog.tsx')));
 
 /**
- * The banner of a page on which nothing can be changed now, because somebody else's register is open on this device.
+ * The banner of a page on which no money can be recorded now, because somebody else's register is open on this device.
  */
 export function ViewOnlyBanner() {
   const { lockedBy } = useRegisterGate();

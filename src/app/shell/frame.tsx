@@ -212,7 +212,7 @@ type TillAction = 'openRegister' | 'openPayInOut' | 'openPrepaidLoad';
 function RegisterShortcuts() {
   const isOpen = useRegisterGate().deviceActiveFund !== null;
   const [, navigate] = useLocation();
-  /** Starts an action of the till. On other screens it opens the till first. */
+  /** Starts an action of the till. On other screens it only opens the till. */
   function start(action: TillAction) {
     const till = globalThis.__orvekTopbarActions;
     if (till) till[action]();

@@ -12,10 +12,10 @@ import { get, post, put, query, remove } from '../shell/api.ts';
 import { useAuth } from '../shell/auth.ts';
 import { queryClient, refresh } from '../shell/queries.ts';
 
-/** The settings of the shop. They are cached until a change is announced, because every dialog needs them. */
+/** The settings of the shop. They are cached until a change is announced, because many dialogs need them. */
 export const useSettings = () =>
   useQuery({ queryKey: ['settings'], queryFn: getSettings, staleTime: Number.POSITIVE_INFINITY });
-/** Saves the given settings and keeps the others. Resolves when all screens have read them again. */
+/** Saves the given settings and keeps the others. Resolves when this page has read them again. */
 export async function saveSettings(changes: Partial<PosSettingsForm>) {
   await put('/api/settings', changes);
   await refresh('settings', 'orvekMe');

@@ -40,7 +40,7 @@ interface TakeoverProps {
   onSuccess: () => void;
 }
 
-/** Closes a register that somebody else has left open, with the cashier (counted and signed) or without them. */
+/** Closes a register that was left open, with the cashier (counted and signed) or without them. */
 export default function TakeoverCloseDialog(props: TakeoverProps) {
   const { fundId, onClose } = props;
   const register = useCashFund(fundId);

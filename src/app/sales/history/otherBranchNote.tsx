@@ -19,7 +19,7 @@ export function useOtherBranchOfSale(order: Order | undefined): Branch | undefin
 }
 
 /**
- * Finds the branch of a sale. The sale itself doesn't name it, so each branch is asked for the sale. This branch is
+ * Finds the branch of a sale. The sale itself doesn't name it, so the branches are asked for the sale. This branch is
  * asked first, because it has made most of the sales that people look up here.
  */
 async function findSeller({ refNumber, createdAt }: Order, hereId: number, branches: readonly Branch[]) {

@@ -11,7 +11,7 @@ import { notInCartText } from './searchBoxHints.ts';
 import { keepUnfinishedSale, readUnfinishedSale } from './unfinishedSale.ts';
 
 /**
- * The current sale, and what the cashier is doing in it. There is one in each window, and it stays while the window
+ * The current sale, and what the cashier is doing in it. There is one in each window. Its cart stays while the window
  * shows other screens.
  */
 export interface Terminal {

@@ -120,7 +120,7 @@ function EndedNotice({ name, why }: EndedSignIn) {
   );
 }
 
-/** Shows that the last person was signed out because their shift was over. */
+/** Shows that the last person was signed out because they have no shift now. */
 function LockNotice() {
   const [hours] = useState(lockReason);
   if (!hours) return null;

@@ -17,7 +17,7 @@ import {
 import { lockDevice, nameDevice, removeDevice, useBranches } from '../api.ts';
 import { RegistrationForm } from './registrationForm.tsx';
 
-/** The state of a form in the list. Only one device can have its form open. */
+/** The state of a form in the list. Only one device can have this form open. */
 export interface Editing {
   open: boolean;
   setOpen: (open: boolean) => void;
@@ -129,7 +129,7 @@ function NameForm({ device, onClose }: { device: PairedDevice; onClose: () => vo
   );
 }
 
-/** Locks a device to a branch, so that it can open registers only for that one. */
+/** Locks a device to a branch, so that cashiers can open registers there only for that one. */
 function BranchLock({ device: { id, branchId, branchName } }: { device: PairedDevice }) {
   const { data: branches = [] } = useBranches();
   const { isBusy, error, act } = useAct();

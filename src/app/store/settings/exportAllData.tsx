@@ -4,7 +4,7 @@ import { fetchAnswer } from '../../shell/api.ts';
 import { Button, ErrorLine, FormCard, look, saveFile, useAct } from '../../ui/index.ts';
 import { OnlyInBrowser } from '../onlyInBrowser.tsx';
 
-/** Exports all data of the shop as CSV files in a ZIP. */
+/** Exports the data of the shop as CSV files in a ZIP. */
 export function ExportAllData() {
   const { isBusy, error, act } = useAct();
   const [done, setDone] = useState('');

@@ -15,7 +15,7 @@ import { SignOutAndWipe } from './signOutAndWipe.tsx';
 import { StoreSettings } from './storeSettings.tsx';
 import { SETTINGS_TOUR_STEPS } from './tour.ts';
 
-/** The settings page. The cards of the second group have their own Save buttons. */
+/** The settings page. The cards of the second group don't need "Save Settings". */
 export default function SettingsPage() {
   const { may } = useAuth();
   const settings = useSettings();

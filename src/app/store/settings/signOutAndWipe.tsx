@@ -9,8 +9,7 @@ declare global {
 }
 
 /**
- * Signs out and deletes all data of this terminal, for example before it is sold. Only the desktop program keeps such
- * data.
+ * Signs out and deletes all data of this terminal, for example before it is sold. Shown only in the desktop program.
  */
 export function SignOutAndWipe() {
   const [isAsking, setIsAsking] = useState(false);

@@ -89,7 +89,7 @@ export async function completeSale(
       };
     });
   } catch (error) {
-    // Load everything again that may have caused the refusal. Somebody may have closed the register on another device.
+    // Load again what may have caused the refusal. Somebody may have closed the register on another device.
     void refresh('products', 'tillProducts', 'cashFund', 'settings');
     // An earlier try was stored with this sync id but other contents, so the next try needs a new id.
     if (error instanceof OtherSaleStored) changeTerminal({ saleId: undefined });

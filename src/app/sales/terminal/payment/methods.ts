@@ -26,7 +26,7 @@ export function usePaymentMethods({ refundDue }: Pick<CartTotals, 'refundDue'>):
   const wallet = useShiftEwallet();
   const hasWallet = wallet.state === 'open';
   const isOpen = useRegisterGate().ownFund !== null;
-  // While no register is open, the payment method stays as it is, because nothing can be paid anyway.
+  // While no register is open, an e-wallet payment stays chosen, because nothing can be paid anyway.
   useWayOut(refundDue, isOpen && !hasWallet);
 
   const onlyCash = refundDue ? 'Refunds can only be paid out in cash' : undefined;

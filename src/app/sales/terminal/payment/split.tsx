@@ -16,7 +16,7 @@ const names: Record<PaymentPart, { name: string; label: string }> = {
   credit: { name: 'Credit', label: '🧾 Credit (Utang)' },
 };
 
-/** The fields of a split payment, with an amount for each payment method. */
+/** The fields of a split payment, with an amount for each chosen payment method. */
 export function SplitFields({ totals: { amountDue }, wallet }: { totals: CartTotals; wallet: EwalletPayment }) {
   const { split } = wallet.payment;
   const { state } = useShiftEwallet();
