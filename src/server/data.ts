@@ -23,9 +23,12 @@ export interface OpenData {
   release(): void;
 }
 
+/** The path of the database file in a data folder. */
+export const databaseFileIn = (dataDir: string) => join(dataDir, 'orvek.db');
+
 export function openData(dataDir: string): OpenData {
   const lock = join(dataDir, 'in-use.db');
-  const file = join(dataDir, 'orvek.db');
+  const file = databaseFileIn(dataDir);
   makeFolder(dataDir);
   refuseUnwritable([dataDir, lock, file, `${file}-wal`, `${file}-shm`]);
   const release = occupy(lock);
