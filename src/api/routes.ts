@@ -53,8 +53,8 @@ import { problemReports } from './store/problemReports.ts';
 import { users } from './store/users.ts';
 
 /**
- * All routes of `/api`. The first one that matches wins. The store server and the phone each pass their own routes for
- * accounts and for managing devices.
+ * The routes of `/api` that the store server and the phone share. The first one that matches wins. Each of the two
+ * passes its own routes for accounts and for managing devices.
  */
 export function apiRoutes(accounts: RouterShim, managedDevices: RouterShim): RouterShim {
   const root = Router();

@@ -66,7 +66,7 @@ export async function clockOut(work: Work, { id, clockIn }: StoredRecord, at: Da
   return (await updateRow(work, t, id, ended))!;
 }
 
-/** The clock-out for a record that somebody else ends: now, or earlier if the person has left the job. */
+/** The clock-out time for an open record: now, or earlier if the person has left the job. */
 export async function clockOutTimeFor(work: Work, { userId, clockIn }: StoredRecord): Promise<Date> {
   return (await loadAssumedClockOut(work, await findRow(work, usersTable, userId), clockIn)) ?? new Date();
 }

@@ -109,7 +109,7 @@ async function missingDefaults(work: Work) {
   return DEFAULT_POSITIONS.filter(({ name }) => !names.has(name.toLowerCase()));
 }
 
-/** People without a position, each with the default position for their role. */
+/** People without a position whose role is the name of a default position, with that position. */
 function staffWithoutPosition(work: Work) {
   return work.db
     .select({ id: usersTable.id, positionId: t.id })

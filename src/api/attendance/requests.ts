@@ -77,7 +77,7 @@ attendanceRequests.post('/', requireAuthenticated(), async (req, res) => {
   return res.status(201).json<AttendanceRequest>(stored);
 });
 
-/** Replaces all fields of a request except its type and its person. */
+/** Replaces the day and the details of a request, but not its type or its person. */
 attendanceRequests.patch('/:id', requireAuthenticated(), async (req, res) => {
   const { id, status, type, requesterUserId, reason } = await readAccessible(req);
   if (status !== 'pending') refuse(409, 'Only a pending request can be edited');
@@ -90,7 +90,7 @@ attendanceRequests.patch('/:id', requireAuthenticated(), async (req, res) => {
   res.json<AttendanceRequest>((await updateRow(req, t, id, changes, withPeopleSyncIds(req)))!);
 });
 
-/** Deletes a request. If it was approved, what it has changed stays as it is. */
+/** Deletes a request. Schedules and leave that it has changed stay as they are. */
 attendanceRequests.delete('/:id', requireAuthenticated(), async (req, res) => {
   const { id, status, updatedAt } = await readAccessible(req);
   if (status !== 'pending' && !may(req.session.userRole, 'runPayroll')) refuse(409, 'Cannot cancel a decided request');

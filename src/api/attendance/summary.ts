@@ -19,7 +19,7 @@ import { displayName, loadAssumedClockOut } from './clocking.ts';
 import { withPunctuality } from './punctuality.ts';
 import { recordBranch } from './recordBranch.ts';
 
-/** Routes for the attendance summary: who is on duty, and what everybody has worked in their pay period. */
+/** Routes for the attendance summary: who is on duty, and what people have worked in their pay period. */
 export const attendanceSummary = Router();
 
 attendanceSummary.get('/summary', requireRight('seeBooks'), longRead, async (req, res) => {

@@ -27,8 +27,8 @@ export function listStaff(work: Work, condition?: SQL): Promise<(typeof usersTab
 }
 
 /**
- * Loads everything from which the pay of these people is computed, for any period between two days. Each table is read
- * once.
+ * Loads the records of these people from which their pay is computed, for any period between two days. Each table is
+ * read once.
  */
 export async function loadPayRecords(
   work: Work,

@@ -23,7 +23,7 @@ import { storeKeptPay } from './keptPay.ts';
 import { loadPayRecords } from './payRecords.ts';
 import { computePayrollReport, firstPaidDay, requestedRange } from './payrollReport.ts';
 
-/** Routes for the payroll: what everybody is paid, and which pay periods are marked as paid. */
+/** Routes for the payroll: what people are paid, and which pay periods are marked as paid. */
 export const payroll = Router();
 
 payroll.get('/payroll', requireAuthenticated(), longRead, async (req, res) => {

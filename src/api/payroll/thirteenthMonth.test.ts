@@ -14,7 +14,10 @@ let shop: TestShop;
 let admin: TestBrowser;
 const url = '/api/thirteenth-month';
 
-/** In 2025 Ben was there twice a month from July on for 600 a day; Carla left in September; Dan was never there. */
+/**
+ * In 2025 Ben was there twice a month from June on for 600 a day, with a hire date in July; Carla left in September;
+ * Dan was never there.
+ */
 beforeAll(async () => {
   shop = await startTestShop();
   admin = await shop.signedIn();

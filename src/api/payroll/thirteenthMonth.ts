@@ -141,7 +141,7 @@ async function refuseFinalized(work: Work, year: number): Promise<void> {
 const refuseSecond = (year: number) =>
   refuse(409, `Already finalized for ${year}. Delete the existing run first to re-finalize.`);
 
-/** Pays out a year: everybody gets their part as an addition in the pay period around the given day. */
+/** Pays out a year: people get their part as an addition in the pay period around the given day. */
 async function payOut(work: Work, year: number, day: string, eligible: readonly ThirteenthMonthItem[]) {
   const ids = eligible.map(({ userId }) => userId);
   const staff = await work.db

@@ -14,7 +14,7 @@ import { belongsToAccount } from '../frame/changes.ts';
 import type { Work } from '../frame/work.ts';
 import { listStaff, loadPayRecords, loadPayRules } from './payRecords.ts';
 
-/** Computes the 13th month's pay of all staff, or of one branch. Each table is read once for the whole year. */
+/** Computes the 13th month's pay of the staff, or of one branch. Each table is read once for the whole year. */
 export async function compute13thMonthReport(
   work: Work,
   year: number,

@@ -20,7 +20,7 @@ import { requestedUserId } from '../store/staffForm.ts';
 import { withPersonSyncId } from '../store/staffSync.ts';
 import { oneOfThese, readAmount, readName } from './adjustmentForm.ts';
 
-/** Routes for standing adjustments, which are added to or taken from every pay of a person. */
+/** Routes for standing adjustments, which are regularly added to or taken from a person's pay. */
 export const userPayAdjustments = Router();
 
 userPayAdjustments.get('/', requireRight('manageStaff'), async (req, res) => {

@@ -80,7 +80,7 @@ async function lastFundsWith(work: Work, accountId: string | null): Promise<Map<
           : isNull(t.ewalletAccountSyncId),
       ),
     )
-    // In the order of the index, so that only the last registers are read, however many there are.
+    // In the order of the index, so that reading stops as soon as enough registers are found.
     .orderBy(sql`${t.closeTime} DESC NULLS FIRST`)
     .limit(20);
   return new Map(funds.map((fund) => [fund.id, fund]));

@@ -28,7 +28,7 @@ import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
 import { expenseIdsOfPayments } from './purchaseExpenses.ts';
 
-/** Routes that report what went in and out of all registers without a sale. */
+/** Routes that report what went in and out of the registers without a sale. */
 export const entryReports = Router();
 
 entryReports.get('/expenses', requireRight('supervise'), longRead, async (req, res) => {

@@ -152,8 +152,8 @@ async function close(till: Till): Promise<void> {
 }
 
 /**
- * Moves all records two seconds into the past. Sales are stored with whole seconds, and in a real shop no shift follows
- * another within the same second.
+ * Moves shifts and their takings two seconds into the past. Sales are stored with whole seconds, and in a real shop no
+ * shift follows another within the same second.
  */
 async function passTime(): Promise<void> {
   for (const table of ['orders', 'customer_ledger', 'remittance_transactions']) {

@@ -35,8 +35,8 @@ remittance.get('/check-ref', async (req, res) => {
 });
 
 /**
- * Finds the use of a reference number on any device, even if its transaction was deleted. Each number can be used only
- * once.
+ * Finds the transaction that was recorded with a reference number on any device, even if it was deleted since. A number
+ * that was typed in a later correction is not found.
  */
 function findReference(work: Work, reference: string, exceptOf?: string) {
   return work.db

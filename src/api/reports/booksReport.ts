@@ -81,8 +81,7 @@ async function salesOf(work: Work, range: ReportRange) {
 }
 
 /**
- * What the payroll of a period costs. If its first or last day is missing, the current pay period of everybody is used
- * instead.
+ * What the payroll of a period costs. If its first or last day is missing, the current pay periods are used instead.
  */
 async function payrollOf(work: Work, { from, to, tz, scope }: ReportRange) {
   const requestedDay = (bound: string) =>

@@ -25,7 +25,7 @@ import { salesReport } from './salesReport.ts';
 import { type ReportRange, reportRange, requestedPeriod } from './soldOrders.ts';
 import { findTransactions } from './transactions.ts';
 
-/** Routes for the figures and sales of the whole shop. */
+/** Routes for the figures and sales of the shop. */
 export const dashboard = Router();
 
 /**
@@ -62,8 +62,8 @@ dashboard.get('/product-sales', requireRight('seeAllSales'), longRead, async (re
 });
 
 /**
- * The sales for a custom report. Only totals are sent, or as many sales as the screen shows, because a year has too
- * many.
+ * The sales for a custom report. Its preview asks only for totals, or for as many sales as it shows, because a year has
+ * too many.
  */
 dashboard.get('/sales-report', longRead, async (req, res) => {
   const range = { ...(await reportRange(req)), cashierId: scopedUserId(req, queryNumber(req, 'cashierId')) };
@@ -102,7 +102,7 @@ dashboard.get('/loyalty', requireRight('runTheStore'), longRead, async (req, res
 
 /**
  * Asks the store server if this device may lack a part of the figures. That includes today if the shop has several
- * devices, because a phone knows only its own sales of today.
+ * devices, because a phone may not have the latest sales of the others yet.
  */
 async function readElsewhere(
   req: RouteRequest,

@@ -26,7 +26,7 @@ import { costOfGoods, costReturned, topProducts } from './productSales.ts';
 import { type ReportRange, soldOrders } from './soldOrders.ts';
 import { recentOrders } from './transactions.ts';
 
-/** All figures of a period. The list of its sales is only included with `orders`, because it may be thousands long. */
+/** The figures of a period. The list of its sales is only included with `orders`, because it may be thousands long. */
 export async function computeDashboardMetrics(
   work: Work,
   range: ReportRange,
@@ -54,7 +54,7 @@ function firstHour({ from, to, tz }: ReportRange): number | undefined {
   return Number(hour.format(parseLocalDayStart(from, tz))) % 24;
 }
 
-/** Reads the sales and their lines once, in groups from which all other figures are added up. */
+/** Reads the sales and their lines once, in groups from which `salesMetrics` adds up its figures. */
 async function salesGroups(work: Work, range: ReportRange, byHour: boolean): Promise<SalesGroup[]> {
   const order = work.db
     .select({
@@ -78,7 +78,7 @@ async function salesGroups(work: Work, range: ReportRange, byHour: boolean): Pro
     .from(o)
     .leftJoin(i, eq(i.orderId, o.id))
     .where(soldOrders(work, range))
-    // In the order of the index, so that nothing needs to be sorted.
+    // In the order of the index, so that the sales need not be sorted.
     .groupBy(o.createdAt, o.id)
     .as('sold');
   const total = (column: SQL.Aliased<unknown>) => sql<number>`total(${column})`;

@@ -8,7 +8,7 @@ import { realCast } from '../frame/sql.ts';
 import type { Work } from '../frame/work.ts';
 import { type ReportRange, soldOrders } from './soldOrders.ts';
 
-/** Every sale of a period, the newest first. */
+/** The sales of a period, the newest first. */
 export const recentOrders = (work: Work, range: ReportRange): Promise<DashboardOrder[]> =>
   readOrders(work, soldOrders(work, range));
 

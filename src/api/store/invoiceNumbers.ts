@@ -9,7 +9,7 @@ import { refuse } from '../frame/response.ts';
 import type { Handler } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
 
-/** Gives the calling device the next number for its own tax invoices. No number is ever given twice. */
+/** Gives the calling device the next number for its own tax invoices. */
 export const drawInvoiceNumber: Handler = async (req, res) => {
   res.json<InvoiceNumber>(await nextInvoiceNumber(req));
 };

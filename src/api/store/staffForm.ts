@@ -16,7 +16,7 @@ import type { Body } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import type { Work } from '../frame/work.ts';
 
-/** Reads the fields of a staff member from a request, as they are stored. An invalid value changes nothing. */
+/** Reads the fields of a staff member from a request, as they are stored. Invalid choices and numbers are ignored. */
 export const readStaffForm = (body: Body) => ({ ...readFields(body, fields), ...employment(body) });
 
 /** Fields that are read separately: by `employment`, `requestedPlaces` or the route. */

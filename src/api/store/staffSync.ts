@@ -13,7 +13,10 @@ import {
 import { loadParentSyncId, type SyncOptions } from '../frame/changes.ts';
 import type { Work } from '../frame/work.ts';
 
-/** How a new staff member is sent to other devices: with the hash of their password, so that they can sign in there. */
+/**
+ * How a staff member who is new or has a new password is sent to other devices: with the hash of the password, so that
+ * they can sign in there.
+ */
 export function newStaffSync(work: Work): SyncOptions<typeof usersTable> {
   return { payload: async (user) => ({ ...user, ...(await parentSyncIds(work, user)) }) };
 }
