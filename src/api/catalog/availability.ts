@@ -57,7 +57,7 @@ export async function saveProductBranchOverrides(
   return rows.map(({ branchId, mode }) => ({ branchId, mode }));
 }
 
-/** Makes products that are sold only at branches about to close available at the branch that takes over their goods. */
+/** Makes products that are sold at branches about to close available at the branch that takes over their goods. */
 export async function passOnAvailability(work: Work, closedIds: readonly number[], branchId: number): Promise<void> {
   const branch = await findRow(work, branchesTable, branchId);
   if (!branch || branch.isWarehouse) return;

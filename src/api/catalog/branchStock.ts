@@ -18,9 +18,9 @@ import { shopTime } from '../frame/shopTime.ts';
 import type { Work } from '../frame/work.ts';
 
 // Stock is stored twice: the total of the account on the product, and that of each branch in a row of its own, the
-// shelf. Other devices get a change as an amount to add, never as a new total, so that what two of them sold at the
-// same time adds up. Each change of a shelf is stored with its time, because a count is compared with what was there
-// when it was made.
+// shelf. A phone sends a change as an amount to add, never as a new total, so that what two of them sold at the same
+// time adds up. Each change of a shelf, except by a count, is stored with its time, because a count is compared with
+// what was there when it was made.
 
 export const STOCK_DELTA_REASONS = [
   'sale',
@@ -51,9 +51,7 @@ const isTakenBack = ({ reason, delta }: StockChange): boolean => reason === 'po_
 
 export interface StockChange {
   productId: number;
-  /**
-   * Null changes only the total of the account: for goods that got lost between two branches, or if there is no branch.
-   */
+  /** Null changes only the total of the account, for example for goods that got lost between two branches. */
   branchId: number | null;
   /** Pieces that come in; those that go out are negative. */
   delta: number;
@@ -92,7 +90,7 @@ export async function changeProductStock(work: Work, change: StockChange): Promi
 /** Rounds a quantity. A value that is not a finite number becomes 0 and changes nothing. */
 const pieces = (delta: number): number => (Number.isFinite(delta) ? withoutRoundingNoise(delta) : 0);
 
-/** Changes the stock of a branch, but not the total of the account. Transfers between branches need nothing else. */
+/** Changes the stock of a branch, but not the total of the account, for example for a transfer between branches. */
 export async function applyBranchStockDelta(work: Work, change: StockChange): Promise<void> {
   const delta = pieces(change.delta);
   const { productId, branchId, reason, opId, origin } = change;
@@ -145,8 +143,8 @@ async function insertShelf(work: Work, stock: string, added: number, place: numb
 }
 
 /**
- * Moves the stock of branches that are about to close to another branch. Each device does this itself when it learns of
- * the closing. It queues no stock change, because other devices would then add the same stock twice.
+ * Moves the stock of branches that are about to close to another branch. The store server does this itself when it
+ * learns of the closing. So a phone queues no stock change, because the server would then add the same stock twice.
  */
 export async function takeOverStock(work: Work, closedIds: readonly number[], branchId: number): Promise<void> {
   const closed = `orvek_account_id = ? AND branch_id IN (SELECT value FROM json_each(?))`;
@@ -253,7 +251,7 @@ async function personsBranchId(work: Work): Promise<number | null> {
   return (await findRow(work, usersTable, work.session.userId))?.branchId ?? null;
 }
 
-/** The main branch, else the oldest one. It takes over the stock of closed branches. */
+/** The main branch, else the oldest one. It takes over the stock of branches that close without a merge. */
 export async function mainBranchId(work: Work): Promise<number | null> {
   const t = branchesTable;
   const branch = await work.db
@@ -291,8 +289,8 @@ export async function branchStockOf(work: Work, branchId: number, productIds: nu
 }
 
 /**
- * Returns a function that gives the stock with which a count at this branch is compared. While the account has only one
- * branch, that is the product's total.
+ * Returns a function that gives a product's current stock at this branch. While the account has only one branch, that
+ * is the product's total.
  */
 export async function stockToCountAgainst(
   work: Work,

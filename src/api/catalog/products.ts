@@ -57,7 +57,7 @@ products.get('/reorder-suggestions', requireRight('manageCatalog'), longRead, as
   res.json<ReorderSuggestion[]>(await computeReorderSuggestions(req));
 });
 
-/** The topics of everything in the product list. A till reads the list again when one of them is announced. */
+/** The topics of everything in the product list. Cached copies are outdated once one of them is announced. */
 const listTopics = ['sync:products', 'sync:stock', 'sync:categories', 'sync:suppliers', 'sync:branches'] as const;
 
 products.get('/', answerIfCached(...listTopics), markChanges, tillRead, async (req, res) => {
@@ -192,8 +192,8 @@ async function changeProduct(req: RouteRequest, before: Product, shownStock: num
 
 /**
  * Whether an edit makes `pricedCost` outdated, the cost for which somebody has set the selling prices. This is so if
- * the edit changes both cost and price, or if the price is now below `pricedCost`. Otherwise, after a cost that was
- * typed too high in a delivery, nobody would be told of a later rise up to that cost.
+ * the edit changes both cost and price, or if a new cost or a lower price leaves the price below `pricedCost`.
+ * Otherwise, after a cost that was typed too high in a delivery, nobody would be told of a later rise up to that cost.
  */
 function outdatesPricedCost(
   before: Product,

@@ -101,7 +101,7 @@ stockTakes.get('/:id', managers, tillRead, async (req, res) => {
     .orderBy(asc(p.name));
   const shelfOf = await shelvesWhenCounted(req, session);
   // The commit has marked the counts that were void at that time. Later corrections of the stock don't make a committed
-  // count void.
+  // count void, unless they come from a phone that did not know of it.
   const corrected = new Set(
     session.status === 'open'
       ? products.flatMap((product) => (shelfOf(product).isCorrected ? product.id : []))

@@ -36,8 +36,8 @@ import { applyBranchStockDelta, branchOpId, branchStockOf, changeProductStock } 
 import { filledTexts, positiveNumber, readAssignedStaff, readTransferItems } from './stockTransferForm.ts';
 
 /**
- * Routes for transfers of goods between branches. The total of the account stays the same, except for goods that get
- * lost in transit.
+ * Routes for transfers of goods between branches. The total of the account stays the same, unless less or more arrives
+ * than was sent.
  */
 export const stockTransfers = Router();
 

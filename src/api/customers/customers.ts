@@ -90,7 +90,7 @@ customers.delete('/:id', requireRight('supervise'), async (req, res) => {
   res.status(204).end();
 });
 
-/** Ledger entries of all customers, such as what a register has taken since it was opened. */
+/** The latest ledger entries of all customers, such as what a register has taken since it was opened. */
 customers.get('/ledger/all', longRead, async (req, res) => {
   const cashierId = queryNumber(req, 'cashierId');
   const deviceId = queryText(req, 'deviceId');

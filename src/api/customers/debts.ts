@@ -9,10 +9,10 @@ export interface Debt {
 export const NO_DEBT: Debt = { balance: 0, nextDueDate: null };
 
 const IS_DEBT = `type IN (${DEBT_TYPES.map((type) => `'${type}'`).join()})`;
-/** SQL: what a customer owes by all entries of the ledger. */
+/** SQL: what customers owe by the ledger entries that a query selects. */
 export const OWED_SQL = `total(CASE WHEN ${IS_DEBT} THEN amount ELSE -amount END)`;
 
-/** Reads what all customers owe, or only one of them, and when their first purchase that is not paid off falls due. */
+/** Reads what all customers owe, or only one of them, and the earliest due date of purchases that are not paid off. */
 export async function readDebts({ sql, orvekAccountId }: Work, customerId?: number): Promise<Map<number, Debt>> {
   const rows =
     customerId === undefined

@@ -19,8 +19,8 @@ export type BranchScope =
   { mode: 'unrestricted'; branchId: number | null } | { mode: 'scoped'; branchIds: number[] } | { mode: 'deny' };
 
 /**
- * Returns the id of the person whose data a request may read. People who may see everybody's pay can ask for anybody,
- * or name nobody to get all. Others get only their own data.
+ * Returns the id of the person whose data a request may read. People who may see the pay of others can ask for anybody,
+ * or name nobody to get all. Others get only their own data. Branches are not checked here.
  */
 export function scopedUserId(req: RouteRequest, requestedUserId?: number | null): number | null | undefined {
   const { userRole, userId } = getSession(req);

@@ -19,7 +19,7 @@ export interface HistoryRead {
   query?: Record<string, string | undefined>;
   /** The zone of the days in `query`. */
   tz: string;
-  /** Absent for data that does not belong to a branch. */
+  /** Absent for data that is not limited to branches. */
   scope?: BranchScope;
   /**
    * The first day or instant that is asked for. Leave it out for rows of which a phone never has all, so that the
@@ -30,7 +30,7 @@ export interface HistoryRead {
 
 export interface History {
   dataSource: DataSource;
-  /** The store server's answer, to be passed on as it is. Absent if this device's own rows answer the request. */
+  /** The store server's answer. Absent if this device's own rows answer the request. */
   data?: unknown;
 }
 

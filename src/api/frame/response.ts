@@ -69,7 +69,7 @@ export class JsonText {
   }
 }
 
-/** Throw this to answer a request with a refusal. All its writes are rolled back. */
+/** Throw this to answer a request with a refusal. The transaction in which it is thrown is rolled back. */
 export class RequestError extends Error {
   constructor(
     readonly status: number,

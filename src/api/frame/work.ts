@@ -26,8 +26,7 @@ export interface Work {
    */
   transaction<T>(task: (work: Work) => Promise<T>): Promise<T>;
   /**
-   * For announcements: runs the task after the commit, never after a rollback. Of several tasks with one `name` only
-   * the last one runs.
+   * Runs the task after the commit, never after a rollback. Of several tasks with one `name` only the last one runs.
    */
   afterCommit(task: () => void, name?: string): void;
 }
