@@ -207,6 +207,9 @@ test('a request belongs to the person for whom it is, not to the one who filed i
   const overseer = await shop.signedIn('multibranch');
   expect((await overseer.get(path)).body).toEqual([]);
   expect((await overseer.get('/api/leave-balance?all=true')).body).toEqual([]);
+  const { id: userId } = absent.user;
+  expect((await overseer.get(`/api/leave-balance?userId=${userId}`)).status).toBe(403);
+  expect((await overseer.post('/api/leave-balance/adjust', { userId, days: 1 })).status).toBe(403);
   expect((await filer.get('/api/leave-balance?all=true')).status).toBe(403);
   const all = (await admin.get('/api/leave-balance?all=true')).body;
   expect(all).toContainEqual(expect.objectContaining({ userId: absent.user.id, userName: absent.user.fullName }));

@@ -70,6 +70,10 @@ test('everybody has the pay period of their schedule, and the next to be paid co
 
 test('people see their own pay, and overseers that of their branches', async () => {
   const ofBen = `&userId=${ben!.user.id}`;
+  const bonus = { effectiveDate: '2026-01-05', name: 'Bonus', kind: 'addition', amount: 100 };
+  for (const { user } of [ben!, carla!]) {
+    await admin!.post('/api/pay-period-adjustments', { ...bonus, userId: user.id });
+  }
   expect(await namesFor(admin, `&branchId=${shop.branchIds[1]}`)).toEqual(['=Carla']);
   expect(await namesFor(carla, ofBen)).toEqual(['=Carla']);
   expect(await namesFor(overseer)).toEqual([]);
@@ -82,6 +86,8 @@ test('people see their own pay, and overseers that of their branches', async () 
   });
   expect(await namesFor(overseer)).toEqual(['=Carla']);
   expect(await namesFor(overseer, ofBen)).toEqual([]);
+  expect((await overseer!.get('/api/pay-period-adjustments')).body).toMatchObject([{ userId: carla!.user.id }]);
+  expect((await overseer!.get(`/api/pay-period-adjustments?${ofBen}`)).status).toBe(403);
   expect(await namesFor(overseer, `&branchId=${shop.branchIds[0]}`)).toBe('You do not have access to that branch.');
   expect((await (await shop.stranger()).get(`/api/attendance/payroll?${ofBen}`)).body.items).toEqual([]);
 });
@@ -140,8 +146,10 @@ test('what was paid does not change after a raise or the end of the job, and the
   };
   await admin!.put(`/api/users/${ben!.user.id}`, { payRate: 800 });
   expect(await salaries()).toEqual([1200, 1200, 900]);
-  await admin!.put(`/api/users/${ben!.user.id}`, { employmentStatus: 'terminated', terminatedAt: '2026-06-30' });
-  expect(await salaries()).toEqual([1200, 1200, 900]);
+  for (const terminatedAt of ['2026-06-10', '2026-06-30']) {
+    await admin!.put(`/api/users/${ben!.user.id}`, { employmentStatus: 'terminated', terminatedAt });
+    expect(await salaries()).toEqual([1200, 1200, 900]);
+  }
   // A person who knows how much was handed out before can pay the rest. It is paid once, and at the old rate.
   const rest = { salary: 1200, handedOut: 900 };
   for (let tries = 0; tries < 2; tries++) {

@@ -70,6 +70,11 @@ test('goods enter the stock at their cost after discount and charges', async () 
 
 test.each<[string, object, number, ordered?: number]>([
   ['freight', { extraCharges: [{ label: 'Freight', amount: 955 }] }, 105.05],
+  [
+    'freight, and a discount that is not passed on',
+    { extraCharges: [{ label: 'Freight', amount: 955 }], discountAmount: 500, discountPropagateToCost: false },
+    105.05,
+  ],
   ['a discount', { discountAmount: 5, discountType: 'percent' }, 90.725],
   ['no price on the order', { discountAmount: 5, discountType: 'percent' }, 90.725, 0],
 ])('goods with %s get the same cost from each equal delivery', async (_, details, cost, ordered) => {

@@ -123,6 +123,9 @@ test('a manager sees everything that was taken at a register, and nothing of ano
   }
   const takings = { orders: [{ total: 50 }], remittances: [{ amount: 300, serviceFee: 10 }], ledger: [{ amount: 20 }] };
   expect((await manager!.get(`/api/cash-funds/${id}/takings`)).body).toMatchObject(takings);
+  // In the list of remittances, only administrators see those of others.
+  expect((await admin!.get('/api/remittance')).body).toMatchObject(takings.remittances);
+  expect((await manager!.get('/api/remittance')).body).toEqual([]);
 
   // People of other branches may not see the takings. After the close, sales of later shifts are left out.
   const elsewhere = await shop.signedIn('multibranch');

@@ -192,13 +192,16 @@ test('a debt payment by e-wallet is added to an e-wallet account only if the reg
   ]);
 });
 
-test('the labor cost of a day includes people who left the job that evening', async () => {
+test('the labor cost of a day includes people who left the job that evening, each in their own branch', async () => {
   const owner = await shop.signedIn();
-  const rate = { payType: 'daily', payRate: '600' } as const;
-  const [leaving, staying] = [await shop.signedIn('cashier', rate), await shop.signedIn('cashier', rate)];
+  const [main, annex] = shop.branchIds;
+  const leaving = await shop.signedIn('cashier', { payType: 'daily', payRate: '700', branchId: main });
+  const staying = await shop.signedIn('cashier', { payType: 'daily', payRate: '500', branchId: annex });
   for (const { post } of [leaving, staying]) expect((await post('/api/attendance/clock-in')).status).toBe(201);
   expect((await owner.put(`/api/users/${leaving.user.id}`, { employmentStatus: 'terminated' })).status).toBe(200);
-  expect((await owner.get('/api/dashboard')).body).toMatchObject({ totalLaborCost: 1200 });
+  const costAt = async (branchId: number | '') =>
+    (await owner.get(`/api/dashboard?branchId=${branchId}`)).body.totalLaborCost;
+  expect([await costAt(''), await costAt(main), await costAt(annex)]).toEqual([1200, 700, 500]);
   expect((await owner.get('/api/attendance/summary')).body).toMatchObject({ laborCostToday: 1200 });
 });
 

@@ -50,7 +50,9 @@ test('each group of the sales report has the same sums as the sales themselves',
   const empty = await owner.get('/api/dashboard/sales-report?from=2026-12-07&to=2026-12-07');
   expect([empty.status, empty.body.rows, empty.body.count]).toEqual([200, [], 0]);
   // Sellers get only their own sales, whoever they ask for.
-  expect((await read(`&cashierId=${owner.user.id}`, ana)).count).toBe(2);
+  for (const query of ['', `&cashierId=${owner.user.id}`]) {
+    expect((await read(query, ana)).footer.slice(-4)).toEqual([200, 0, 200, '']);
+  }
 });
 
 test('the hours of a report are those of the shop, even if its owner is abroad', async () => {

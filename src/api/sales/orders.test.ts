@@ -194,7 +194,7 @@ test('wholesale prices need a supervisor if the settings say so', async () => {
   await admin.put('/api/settings', { requireApprovalForWholesale: false });
 });
 
-test('a sale is booked to an e-wallet account that its register holds', async () => {
+test('a sale is booked to an e-wallet account that its register holds, and refunded from it', async () => {
   const accounts = async (browser: TestBrowser, chosen?: string) =>
     (await browser.post('/api/orders', saleOf({ ewalletAccountSyncId: chosen }))).body.ewalletAccountSyncId;
   const holding = async (...ids: string[]) => {
@@ -208,6 +208,12 @@ test('a sale is booked to an e-wallet account that its register holds', async ()
   expect([await accounts(one), await accounts(one, 'B')]).toEqual(['A', 'A']);
   const two = await holding('B', 'C');
   expect([await accounts(two), await accounts(two, 'C'), await accounts(two, 'A')]).toEqual(['B', 'C', 'B']);
+
+  const sale = saleOf({ paymentMethod: 'ewallet', ewalletRef: '1', ewalletAccountSyncId: 'C' });
+  const { id } = (await two.post('/api/orders', sale)).body;
+  expect((await two.post(`/api/orders/${id}/refund`, { full: true, refundMethod: 'ewallet' })).status).toBe(200);
+  // The refund came from the account of the sale, so no entry has to move money between the two accounts.
+  expect((await two.get('/api/cash-funds/current')).body.ewalletAdjustments).toEqual([]);
 });
 
 test('the list is filtered by time, cashier, branch and device', async () => {

@@ -100,6 +100,11 @@ test('a stored take-over shows the same figures as any other close', () => {
   expect(report).toContain('<h2>Take-Over Close — &lt;Ana&gt;</h2>');
   expect(report).toContain('<td>Variance (cash)</td><td>₱0.00</td>');
   expect(readPaper(storedReport(report, settings)).slice(0, 2)).toEqual(['Mini &lt;b&gt;Mart', '000-1']);
+
+  // Nobody counted the e-wallet.
+  const uncounted = compareCount(tally, { denomCounts, ewalletActuals: {} });
+  const { actual, variance } = takeoverSnapshot(day, tally, uncounted, denomCounts);
+  expect([actual.ewallet, variance.ewallet]).toEqual([355, 0]);
 });
 
 test('a stored report is printed unchanged, and UTC times of old ones are converted', () => {

@@ -170,6 +170,8 @@ test('percentage adjustments apply to the gross pay including overtime, offset h
   };
   const rules: Partial<PayRules> = {
     holidays: [
+      { date: '2026-01-11', name: 'Market day', branchId: null, multiplier: '1.5', recurrence: 'monthly' },
+      { date: '2026-06-12', name: 'Town fiesta', branchId: 1, multiplier: '1.3', recurrence: 'none' },
       { date: '2020-06-12', name: 'Independence Day', branchId: null, multiplier: '2.000', recurrence: 'yearly' },
       { date: '2026-06-12', name: 'Elsewhere', branchId: 2, multiplier: '3', recurrence: 'none' },
     ],
@@ -177,16 +179,19 @@ test('percentage adjustments apply to the gross pay including overtime, offset h
   const ella = pay(records, { rules });
   expect(ella).toMatchObject({
     grossSalary: 1200,
-    holidayBreakdown: [{ date: '2026-06-12', name: 'Independence Day', multiplier: 2, amount: 600 }],
+    holidayBreakdown: [
+      { date: '2026-06-11', name: 'Market day', multiplier: 1.5, amount: 300 },
+      { date: '2026-06-12', name: 'Independence Day', multiplier: 2, amount: 600 },
+    ],
     // 2 hours × 75 × 1.3 × 2, and one hour × 75.
     otPay: 390,
     offsetPay: 75,
-    // A tenth of 1200 + 600 + 390 + 75.
-    adjustments: [{ name: 'Tax', computedAmount: 226.5 }, { name: 'Loan', computedAmount: 500 }, { name: 'Rice' }],
+    // A tenth of 1200 + 900 + 390 + 75.
+    adjustments: [{ name: 'Tax', computedAmount: 256.5 }, { name: 'Loan', computedAmount: 500 }, { name: 'Rice' }],
     adjustmentAdditionsTotal: 100,
-    adjustmentDeductionsTotal: 726.5,
+    adjustmentDeductionsTotal: 756.5,
     periodAdjustments: [{ effectiveDate: '2026-06-15', amount: 250 }],
-    salary: 1388.5,
+    salary: 1658.5,
   });
   expect(ella.dailyBreakdown.filter(({ otHours }) => otHours)).toMatchObject([{ date: '2026-06-12', otHours: 2 }]);
   const poor = pay({ ...records, adjustments: [{ ...loan, amount: '9000' }] }, { rules });
