@@ -34,7 +34,12 @@ test('an owner can add, find, edit, import and delete products', async () => {
   const editor = page.getByRole('dialog');
   await editor.getByLabel('Category').selectOption('+ Create new category…');
   await page.keyboard.type('Rice & Grains');
-  await page.keyboard.press('Enter');
+  await page.getByRole('button', { name: 'Create' }).click({ force: true });
+  await editor
+    .getByRole('alert')
+    .getByText('Category "Rice & Grains" is not saved yet: press Save beside it.')
+    .waitFor();
+  await editor.getByRole('button', { name: 'Save' }).click();
   await editor.getByLabel('Category').waitFor();
   await editor.getByLabel('Expires').click({ position: { x: 16, y: 16 } });
   await page.keyboard.type('0230');

@@ -52,3 +52,4 @@ export * from './timeInput.tsx';
 export * from './toast.tsx';
 export { useReplaceOnTyping } from './typedOver.ts';
 export { isFirefox, leaveField } from './typing.ts';
+export { useReportUnsaved } from './unsavedParts.ts';

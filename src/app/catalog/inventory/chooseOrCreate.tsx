@@ -1,5 +1,5 @@
 import { type KeyboardEvent, useState } from 'react';
-import { Button, Field, Input, Select, useAct } from '../../ui/index.ts';
+import { Button, Field, Input, Select, useAct, useReportUnsaved } from '../../ui/index.ts';
 
 interface NewChoice {
   label: string;
@@ -51,6 +51,7 @@ function NewName({
 }: NewChoice & { onCreated: (id: number) => void; onClose: () => void }) {
   const [name, setName] = useState('');
   const { isBusy, error, act } = useAct();
+  useReportUnsaved(name.trim() !== '' && `${label} "${name.trim()}" is not saved yet: press Save beside it.`);
 
   async function save() {
     if (!name.trim()) return;

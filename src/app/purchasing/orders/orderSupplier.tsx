@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { createSupplier, useSuppliers } from '../../catalog/api.ts';
 import { refresh } from '../../shell/queries.ts';
-import { Button, ErrorLine, Field, Input, NotLoaded, Select, useAct } from '../../ui/index.ts';
+import { Button, ErrorLine, Field, Input, NotLoaded, Select, useAct, useReportUnsaved } from '../../ui/index.ts';
 import type { OrderPartProps } from './orderParts.tsx';
 
 const NEW = '__new__';
@@ -74,6 +74,7 @@ function NewSupplier({
   const [name, setName] = useState('');
   const [contact, setContact] = useState('');
   const { isBusy, error, act } = useAct();
+  useReportUnsaved(name.trim() !== '' && `Supplier "${name.trim()}" is not saved yet: press Save & Select.`);
 
   async function save(syncId: string) {
     const form = { companyName: name.trim(), contactDetails: contact.trim() || undefined };

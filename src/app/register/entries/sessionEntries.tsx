@@ -18,6 +18,7 @@ import {
   useAct,
   useDraft,
   useObstacle,
+  useReportUnsaved,
 } from '../../ui/index.ts';
 import { updateCashFundAdjustment } from '../api.ts';
 
@@ -105,7 +106,7 @@ export function AdjustmentEntryRow({
 }
 
 function EntryEditor({ fundId, entry, onClose }: { fundId: number; entry: CashFundAdjustment; onClose: () => void }) {
-  const { values, set, changesOf } = useDraft({
+  const { values, set, changed, changesOf } = useDraft({
     amount: String(Math.abs(entry.amount)),
     reason: entry.reason ?? '',
   });
@@ -115,6 +116,7 @@ function EntryEditor({ fundId, entry, onClose }: { fundId: number; entry: CashFu
   const isComplete = formOf(values).amount > 0 && (!hasReason || values.reason.trim() !== '');
   const obstacle = !isComplete && (hasReason ? 'Enter an amount and a reason' : 'Enter an amount');
   const tellObstacle = useObstacle(obstacle);
+  useReportUnsaved(changed.length > 0 && `The change of "${purposeOf(entry)}" is not saved yet: press Save below it.`);
 
   const save = () =>
     act(async () => {

@@ -11,7 +11,6 @@ import { refresh } from '../../shell/queries.ts';
 import { FormDialog, intoSight, latestOf, Notice, unfinishedForms, useFormDraft } from '../../ui/index.ts';
 import { createUser, listAllStaff, updateUser } from '../api.ts';
 import { FlexibleHoursFields } from './flexibleHoursFields.tsx';
-import { UnsavedProvider, useUnsaved } from './ownSaves.ts';
 import { PayFields, PersonalDetails, PlaceAndAccess, RoleLegend, ScheduleType, SignInFields } from './userParts.tsx';
 import { UserPayAdjustmentsEditor } from './userPayAdjustmentsEditor.tsx';
 import { UserSchedulesEditor } from './userSchedulesEditor.tsx';
@@ -36,7 +35,6 @@ export function UserEditor({
   const user = staff.find(({ id }) => id === (created ?? opened)?.id) ?? opened;
   const saved = useMemo(() => (user ? userFormOf(user) : EMPTY_USER_FORM), [user]);
   const draft = useFormDraft(unfinished, user?.id, saved, 'password');
-  const [unsaved, reportUnsaved] = useUnsaved();
   const { values: form, set: change } = draft;
   const part = { form, change };
   const isMainAdmin = user?.isMainAdmin ?? false;
@@ -64,26 +62,24 @@ export function UserEditor({
       note={user && `${user.fullName} · ${user.username}`}
       act={user ? 'Update' : 'Create'}
       size="large"
-      obstacle={userFormError(form, !user) ?? unsaved}
+      obstacle={userFormError(form, !user)}
       byEnter
       draft={draft}
       save={save}
       onClose={onClose}
     >
       {created && <Created name={created.name} />}
-      <UnsavedProvider value={reportUnsaved}>
-        <div>
-          <SignInFields {...part} isNew={!user} isMainAdmin={isMainAdmin} />
-          <PersonalDetails {...part} />
-          <PlaceAndAccess {...part} isMainAdmin={isMainAdmin} onClose={onClose} />
-          <ScheduleType {...part}>
-            {form.isFlexibleHours ? <FlexibleHoursFields {...part} /> : user && <UserSchedulesEditor user={user} />}
-            {user && <UserPayAdjustmentsEditor userId={user.id} />}
-          </ScheduleType>
-          <PayFields {...part} user={user} />
-          <RoleLegend />
-        </div>
-      </UnsavedProvider>
+      <div>
+        <SignInFields {...part} isNew={!user} isMainAdmin={isMainAdmin} />
+        <PersonalDetails {...part} />
+        <PlaceAndAccess {...part} isMainAdmin={isMainAdmin} onClose={onClose} />
+        <ScheduleType {...part}>
+          {form.isFlexibleHours ? <FlexibleHoursFields {...part} /> : user && <UserSchedulesEditor user={user} />}
+          {user && <UserPayAdjustmentsEditor userId={user.id} />}
+        </ScheduleType>
+        <PayFields {...part} user={user} />
+        <RoleLegend />
+      </div>
     </FormDialog>
   );
 }

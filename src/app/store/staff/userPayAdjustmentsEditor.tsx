@@ -27,8 +27,9 @@ import {
   partKeyHandler,
   Select,
   useDraft,
+  useReportUnsaved,
 } from '../../ui/index.ts';
-import { useListActions, useReportUnsaved, type Waiting } from './ownSaves.ts';
+import { useListActions, type Waiting } from './ownSaves.ts';
 
 const CUSTOM = { name: 'Custom', kind: 'deduction', amountType: 'fixed' } as const;
 
@@ -123,7 +124,7 @@ function PayAdjustmentRow({
   const { kind = item.kind, amountType = item.amountType, active = item.active } = chosen;
   const changes = draft.changesOf(({ name, amount }) => ({ name, amount: readNumber(amount) ?? 0 }));
   const isChanged = Object.keys(changes).length > 0;
-  useReportUnsaved(isChanged ? `${name || item.name} is not saved yet: press Save beside it.` : undefined);
+  useReportUnsaved(isChanged && `${name || item.name} is not saved yet: press Save beside it.`);
 
   async function choose(changes: Partial<UserPayAdjustmentForm>) {
     setChosen(changes);

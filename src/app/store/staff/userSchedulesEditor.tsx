@@ -29,8 +29,9 @@ import {
   partKeyHandler,
   TimeInput,
   useDraft,
+  useReportUnsaved,
 } from '../../ui/index.ts';
-import { useListActions, useReportUnsaved, type Waiting } from './ownSaves.ts';
+import { useListActions, type Waiting } from './ownSaves.ts';
 
 /** The weekly schedules of a person, up to five. Each is saved separately. */
 export function UserSchedulesEditor({ user }: { user: StaffUser }) {
@@ -178,7 +179,7 @@ function UserScheduleSlot({
   const { values, set, changed, over, forget } = useDraft(saved);
   const days = weekdaysIn(values.daysOfWeek);
   const isChanged = changed.length > 0;
-  useReportUnsaved(isChanged ? `${values.name || usualName} is not saved yet: press Save Schedule.` : undefined);
+  useReportUnsaved(isChanged && `${values.name || usualName} is not saved yet: press Save Schedule.`);
 
   async function save() {
     const formOver = (latest: UserSchedule) => {

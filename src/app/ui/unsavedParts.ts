@@ -1,0 +1,36 @@
+import { createContext, useContext, useEffect, useId, useState } from 'react';
+
+const Report = createContext<(key: string, reason: string | undefined) => void>(() => {});
+export const UnsavedPartsProvider = Report.Provider;
+
+/**
+ * Returns the first unsaved part of a dialog, as a text, and the function for `UnsavedPartsProvider`, by which the parts
+ * report themselves.
+ */
+export function useUnsavedParts() {
+  const [unsaved, setUnsaved] = useState<ReadonlyMap<string, string>>(new Map());
+  const [report] = useState(() => (key: string, reason: string | undefined) => {
+    setUnsaved((before) => {
+      const after = new Map(before);
+      if (reason) after.set(key, reason);
+      else after.delete(key);
+      return after;
+    });
+  });
+  return { unsaved: unsaved.values().next().value, report };
+}
+
+/**
+ * For a part of a `FormDialog` that has its own save button: the dialog can't be saved as long as there is a reason,
+ * because it would close without what was typed here.
+ *
+ *     useReportUnsaved(isChanged && 'Schedule 1 is not saved yet: press Save Schedule.');
+ */
+export function useReportUnsaved(reason: string | false) {
+  const report = useContext(Report);
+  const key = useId();
+  useEffect(() => {
+    report(key, reason || undefined);
+    return () => report(key, undefined);
+  }, [report, key, reason]);
+}
