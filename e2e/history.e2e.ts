@@ -91,6 +91,7 @@ test('a refund lowers the debt first, and a retry pays the rest only once', asyn
   await page.getByRole('button', { name: 'Confirm Refund ₱300.00' }).waitFor();
   const quantity = page.getByLabel('Quantity of Red Onions');
   await enter(quantity, '25');
+  await page.keyboard.press('Enter');
   expect(await quantity.inputValue()).toBe('2.5');
   await enter(quantity, '1.5');
   await page.getByText('Deducted from the debt of Lorna').first().waitFor();

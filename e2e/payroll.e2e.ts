@@ -92,6 +92,20 @@ test('an owner can turn the late deduction off and print the schedules', async (
     .waitFor();
 });
 
+test('a number above the limit is lowered only when its field is left, not between two digits', async () => {
+  const owner = await open.shop.signedIn();
+  const page = await open.pageOf(owner, '/attendance');
+  await page.getByRole('tab', { name: 'Admin' }).click();
+  const overtime = page.getByLabel('Default Overtime Multiplier');
+  await enter(overtime, '130');
+  expect(await overtime.inputValue()).toBe('130');
+  await page.getByRole('button', { name: 'Save Policy' }).click();
+  await page.getByText('130 is too high. The highest number here is 5.').waitFor();
+  expect(await overtime.inputValue()).toBe('5');
+  await page.getByRole('button', { name: '✓ Saved!' }).waitFor();
+  expect((await owner.get('/api/settings')).body.defaultOtMultiplier).toBe(5);
+});
+
 test('a manager can propose to deduct a shortage from the pay, and the owner can split it', async () => {
   const { shop } = open;
   const hired = { createdAt: new Date('2026-01-01'), payType: 'daily', payRate: '600' } as const;
@@ -119,7 +133,7 @@ test('a manager can propose to deduct a shortage from the pay, and the owner can
   await owner.getByRole('button', { name: 'Split…' }).click();
   const periods = owner.getByLabel('Number of payroll periods');
   await enter(periods, '20');
-  expect(await periods.inputValue()).toBe('12');
+  await owner.getByRole('button', { name: 'Approve — Split into 12' }).waitFor();
   await enter(periods, '3');
   await owner.getByText('≈ ₱33.33 per period').waitFor();
   await owner.getByRole('button', { name: 'Approve — Split into 3' }).click();

@@ -27,10 +27,13 @@ export function typedNumber(
 /** An amount with its currency. The minus sign may stand before or after the currency. */
 const writtenAmount = /^\s*([-−]?)(?:\p{Sc}|\p{L}{1,3})?\s*([-−]?)(\d{1,3}(?:,\d{3})+|\d+)(\.\d*)?\s*$/u;
 
-/** The value of a number field. An empty field has the value `empty`, and so has a number below `least`. */
-export function fieldNumber(text: string, { empty = 0, least = -Infinity } = {}): number {
+/**
+ * The value of a number field. An empty field has the value `empty`, and so has a number below `least`. A number above
+ * `most` means `most`.
+ */
+export function fieldNumber(text: string, { empty = 0, least = -Infinity, most = Infinity } = {}): number {
   const number = readNumber(text) ?? empty;
-  return number < least ? empty : number;
+  return number < least ? empty : Math.min(number, most);
 }
 
 /** The text that a number field shows: what was typed if it means `value` ("2."), else the value itself. */

@@ -234,14 +234,14 @@ const REFERENCES: readonly [number, string][] = [
   [1.5, '+50% rest day'],
 ];
 
-/** A field for a multiplier. A larger number than `most` is replaced by `most` while it is typed. */
 function Multiplier({ form, name, most }: PartProps & { name: keyof Policy; most: number }) {
   return (
     <NumericInput
       className="text-right"
       allowDecimal={name !== 'attendanceGraceMinutes'}
+      most={most}
       value={form.values[name]}
-      onChange={(value) => form.set({ [name]: Math.min(most, value) })}
+      onChange={(value) => form.set({ [name]: value })}
     />
   );
 }

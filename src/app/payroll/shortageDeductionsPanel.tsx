@@ -168,8 +168,9 @@ function SplitDialog({ deduction, onClose }: DialogProps) {
           allowDecimal={false}
           empty={FEWEST}
           least={FEWEST}
+          most={MAX_INSTALLMENTS}
           value={installments}
-          onChange={(typed) => setInstallments(Math.min(MAX_INSTALLMENTS, typed))}
+          onChange={setInstallments}
         />
       </Field>
     </FormDialog>

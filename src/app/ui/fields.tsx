@@ -13,6 +13,7 @@ import { currencySymbol } from '../../domain/money.ts';
 import { fieldNumber, type NumberRules, numberFieldText, readNumber, typedNumber } from '../../domain/numbers.ts';
 import { cx, look } from './classes.ts';
 import { ErrorLine, Text } from './text.tsx';
+import { toast } from './toast.tsx';
 import { useTypedChoice } from './typedChoice.ts';
 import { useReplaceOnTyping } from './typedOver.ts';
 
@@ -185,7 +186,9 @@ export function NumericInput({
   money,
   empty = 0,
   least,
+  most = Infinity,
   blank,
+  onKeyDown,
   ...rest
 }: Control<'input', number> &
   NumberRules & {
@@ -196,21 +199,38 @@ export function NumericInput({
      * when somebody turns 10 into 20.
      */
     least?: number;
+    /**
+     * A larger number means `most`. The field shows it only when somebody leaves the field or presses Enter, because the
+     * next digit would otherwise replace the whole number.
+     */
+    most?: number;
     /** Starts without text if the value is `empty`, so that the placeholder can be read. */
     blank?: boolean;
   }) {
   const [typed, setTyped] = useState(blank && value === empty ? '' : String(value));
-  const text = numberFieldText(typed, value, { empty, least });
+  const text = numberFieldText(typed, value, { empty, least, most });
   if (text !== typed) setTyped(text);
   const Shape = money ? MoneyField : NumberField;
+
+  function showValue() {
+    const number = readNumber(text);
+    if (number === undefined || number === value) return;
+    if (number > most) toast(`${text} is too high. The highest number here is ${most}.`, { atTop: true });
+    setTyped(String(value));
+  }
+
   return (
     <Shape
       value={text}
       placeholder={String(empty)}
-      onBlur={() => text && readNumber(text) !== value && setTyped(String(value))}
+      onBlur={showValue}
+      onKeyDown={(event) => {
+        onKeyDown?.(event);
+        if (event.key === 'Enter' && event.currentTarget === document.activeElement) showValue();
+      }}
       onChange={(next) => {
         setTyped(next);
-        onChange?.(fieldNumber(next, { empty, least }));
+        onChange?.(fieldNumber(next, { empty, least, most }));
       }}
       {...rest}
     />

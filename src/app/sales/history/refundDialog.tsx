@@ -242,8 +242,9 @@ function Stepper({
         aria-label={`Quantity of ${name}`}
         data-waits
         className="mx-1 h-8! w-16! px-1! text-center text-base font-semibold phone:h-11!"
+        most={most}
         value={qty}
-        onChange={(typed) => onChange(Math.min(most, typed))}
+        onChange={onChange}
       />
       <Button
         aria-label={`More ${name}`}

@@ -129,6 +129,8 @@ function Redemption({ points }: { points: number }) {
       <NumericInput
         id={id}
         className="h-8! w-16! text-right phone:h-11!"
+        allowDecimal={false}
+        most={points}
         value={redeemed}
         onChange={redeem}
         onKeyDown={({ key, currentTarget }) => (key === 'Enter' || key === 'Escape') && currentTarget.blur()}

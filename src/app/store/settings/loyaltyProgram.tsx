@@ -210,8 +210,9 @@ function Tier({
       <NumericInput
         aria-label={`${tier.toUpperCase()}: Auto-discount (%)`}
         className="text-right"
+        most={100}
         value={discount}
-        onChange={(percent) => onDiscount(Math.min(100, percent))}
+        onChange={onDiscount}
       />
     </>
   );
