@@ -1,6 +1,6 @@
 import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type OpenShop, openShop } from './support.ts';
+import { enter, type OpenShop, openShop } from './support.ts';
 
 let open: OpenShop;
 beforeAll(async () => {
@@ -56,4 +56,35 @@ test('after an action by keyboard, a screen reader announces the result and the 
   const queue = page.getByRole('table', { name: 'Approvals Queue' });
   await press(page, queue.getByRole('button', { name: 'Approve' }).first());
   await isDone(page, 'Done: Approve', queue.getByRole('row').last());
+});
+
+test('in tables of numbers, Enter moves down and the next number replaces the old one', async () => {
+  const owner = await open.shop.signedIn();
+  await owner.post('/api/cash-funds/open', { openAmount: 100, deviceId: owner.deviceId });
+  const names = ['Apple', 'Banana', 'Cherry'];
+  const items = names.map((productName) => ({ productName, quantity: 6, unitPrice: 1, subtotal: 6 }));
+  const { body: sale } = await owner.post('/api/orders', { total: 18, paymentMethod: 'cash', cashReceived: 18, items });
+  const page = await open.pageOf(owner, '/orders');
+  const { keyboard } = page;
+  async function count(first: Locator, ...numbers: string[]) {
+    await first.click();
+    for (const number of numbers) {
+      await enter(page.locator(':focus'), number);
+      await keyboard.press('Enter');
+    }
+  }
+
+  await page.getByText(sale.refNumber).click();
+  await page.getByRole('button', { name: '↩ Refund' }).click();
+  await count(page.getByLabel('Quantity of Apple'), '4', '1', '2');
+  for (const [at, left] of ['4', '1', '2'].entries()) {
+    expect(await page.getByLabel(`Quantity of ${names[at]}`).inputValue()).toBe(left);
+  }
+  // Enter in the last row has confirmed nothing.
+  await page.getByRole('button', { name: 'Confirm Refund ₱7.00' }).waitFor();
+
+  await page.goto('/');
+  await page.getByRole('button', { name: '● Register Open' }).click();
+  await count(page.getByLabel('₱1,000'), '4', '1', '2');
+  await page.getByText('₱4,900.00').first().waitFor();
 });

@@ -7,6 +7,7 @@ import {
   type Column,
   cx,
   Empty,
+  inColumn,
   isDialogOpen,
   leaveField,
   NumberField,
@@ -209,10 +210,7 @@ function CountField({ isOpen, ...of }: CountProps & { isOpen: boolean }) {
         else counts.type(product.id, count);
       }}
       onBlur={() => setTyped(undefined)}
-      enterKeyHint="next"
-      onKeyDown={({ key, currentTarget }) => {
-        if (key === 'Enter') currentTarget.closest('tr')?.nextElementSibling?.querySelector('input')?.focus();
-      }}
+      {...inColumn('count')}
       className={cx(
         'h-9! w-28! text-right text-base! font-semibold phone:h-12! phone:w-full!',
         borders[signOf(varianceOf(product, counted))],

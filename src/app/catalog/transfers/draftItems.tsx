@@ -2,7 +2,7 @@ import { X } from 'lucide-react';
 import { piecesOfDraftItem, type TransferDraftItem } from '../../../domain/catalog/stockTransfers.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { sum, withoutRoundingNoise } from '../../../domain/numbers.ts';
-import { Button, Chip, NumericInput, Text } from '../../ui/index.ts';
+import { Button, Chip, inColumn, NumericInput, Text } from '../../ui/index.ts';
 
 /** The products of a new transfer, with quantities, costs and totals. */
 export function DraftItems({
@@ -71,6 +71,7 @@ function TransferDraftItemRow({
           {productName}
         </span>
         <NumericInput
+          {...inColumn('quantity')}
           aria-label={`Qty of ${productName}`}
           value={qty}
           onChange={(qty) => onChange({ qty })}
@@ -78,6 +79,7 @@ function TransferDraftItemRow({
         />
         <span className="w-26 phone:order-1 phone:w-30">
           <NumericInput
+            {...inColumn('cost')}
             money
             aria-label={`Unit cost of ${productName}`}
             value={unitCost}

@@ -12,6 +12,7 @@ import {
   Field,
   FormDialog,
   Input,
+  inColumn,
   Notice,
   NumericInput,
   PlainTable,
@@ -84,6 +85,7 @@ export function ReceiveTransferModal({ transfer, onClose }: { transfer: StockTra
                 </Td>
                 <Td number className="pr-5! phone:pr-4!">
                   <NumericInput
+                    {...inColumn('received')}
                     aria-label={`Received of ${item.productName}`}
                     value={arrived[at] ?? 0}
                     onChange={(quantity) => setArrived(arrived.with(at, quantity))}

@@ -14,6 +14,7 @@ import {
   type Choice,
   cx,
   ErrorLine,
+  inColumn,
   look,
   NotLoaded,
   NumericInput,
@@ -257,6 +258,7 @@ function OrderLine({
           {product ? stockText(product.stock) : '—'}
         </span>
         <NumericInput
+          {...inColumn('quantity')}
           aria-label={`Quantity ${productName}`}
           placeholder="Qty"
           className="text-right phone:order-1"
@@ -264,6 +266,7 @@ function OrderLine({
           onChange={(quantity) => onChange({ ...line, quantity })}
         />
         <NumericInput
+          {...inColumn('cost')}
           aria-label={`Unit cost ${productName}`}
           placeholder="₱ cost"
           className="text-right phone:order-1"

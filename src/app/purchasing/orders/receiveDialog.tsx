@@ -35,6 +35,7 @@ import {
   cx,
   Dialog,
   FormDialog,
+  inColumn,
   Loaded,
   look,
   MobileDatePicker,
@@ -292,6 +293,7 @@ function DeliveryLine({
         {label('Received')}
         <span>
           <NumericInput
+            {...inColumn('received')}
             allowNegative
             // A quantity with a minus takes received goods out of stock again, but the number pads of some phones have
             // no minus.
@@ -312,6 +314,7 @@ function DeliveryLine({
         {label('Unit Cost')}
         <span>
           <NumericInput
+            {...inColumn('cost')}
             aria-label={`Unit Cost ${productName}`}
             value={row.unitCost}
             onChange={(unitCost) => onChange({ unitCost })}
@@ -367,6 +370,7 @@ function DeliveryLine({
         {row.isContainerDeposit ? (
           <span>
             <NumericInput
+              {...inColumn('empties')}
               allowNegative
               aria-label={`Empties Returned ${productName}`}
               value={row.emptiesReturned}
@@ -458,6 +462,7 @@ function NewPrice({
     <div className="flex items-center justify-end gap-x-1.5 wide:max-three:flex-wrap">
       {children && <span className="text-xs text-ink-3">{children}</span>}
       <NumericInput
+        {...inColumn('price')}
         aria-label={name}
         title={title}
         value={price}

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { currencySymbol, formatSignedMoney, formatWithSign } from '../../../domain/money.ts';
 import { accountKey, type CountedAccount } from '../../../domain/register/tally.ts';
-import { cx, Field, NumberField } from '../../ui/index.ts';
+import { cx, Field, inColumn, NumberField } from '../../ui/index.ts';
 import { varianceTone, varianceWords } from './sections.tsx';
 
 /** The e-wallet accounts of a close: the expected balance of each, and a field for the counted one. */
@@ -52,6 +52,7 @@ export function AccountCounts({
               </div>
               <Field label={`Actual (${currencySymbol()})`} className="mt-auto pt-3">
                 <NumberField
+                  {...inColumn('count')}
                   className="text-right font-semibold"
                   placeholder={formatSignedMoney(expected)}
                   value={typed[key] ?? ''}

@@ -1,7 +1,7 @@
 import { formatMoney } from '../../../domain/money.ts';
 import { readNumber } from '../../../domain/numbers.ts';
 import { billsAndCoins, CASH_COUNT_DENOMINATIONS, denominationLabel } from '../../../domain/register/denominations.ts';
-import { cx, isPhoneLayout, NumberField } from '../../ui/index.ts';
+import { cx, inColumn, isPhoneLayout, NumberField } from '../../ui/index.ts';
 
 export type DenomCounts = Readonly<Record<string, string>>;
 
@@ -49,6 +49,7 @@ export function DenominationCount({
                 <span className="text-center text-ink-3">×</span>
                 <NumberField
                   id={fieldOf(key)}
+                  {...inColumn('count')}
                   allowDecimal={false}
                   disabled={disabled}
                   placeholder="0"

@@ -16,7 +16,7 @@ import {
 import { PaidFrom } from '../../register/paidFrom.tsx';
 import { refresh } from '../../shell/queries.ts';
 import { useSettings } from '../../store/api.ts';
-import { Button, cx, FormDialog, look, NumericInput, PlainTable, Td, Th } from '../../ui/index.ts';
+import { Button, cx, FormDialog, inColumn, look, NumericInput, PlainTable, Td, Th } from '../../ui/index.ts';
 import { refundOrder } from '../api.ts';
 import { OtherBranchNote } from './otherBranchNote.tsx';
 import { printOrderRefundReceipt } from './printing.ts';
@@ -245,6 +245,7 @@ function Stepper({
         most={most}
         value={qty}
         onChange={onChange}
+        {...inColumn('refunded')}
       />
       <Button
         aria-label={`More ${name}`}

@@ -1,0 +1,20 @@
+import type { KeyboardEvent } from 'react';
+import { isConfirming } from './keys.ts';
+
+/**
+ * Attributes for the number fields in one column of a table. Enter moves to the field below, because a number pad has no
+ * Tab key. In the last row it does nothing.
+ *
+ *     <NumberField {...inColumn('received')} value={…} onChange={…} />
+ */
+export const inColumn = (name: string) => ({
+  'data-column': name,
+  enterKeyHint: 'next' as const,
+  onKeyDown(event: KeyboardEvent<HTMLInputElement>) {
+    if (!isConfirming(event.nativeEvent)) return;
+    // The dialog around the table must not take this Enter as a confirmation.
+    event.preventDefault();
+    const column = [...document.querySelectorAll<HTMLElement>(`[data-column="${name}"]:enabled`)];
+    column[column.indexOf(event.currentTarget) + 1]?.focus();
+  },
+});
