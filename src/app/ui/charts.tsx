@@ -38,7 +38,7 @@ export function Chart({ form, ...rest }: ChartProps & { form: ChartKind }) {
 }
 export type ChartKind = 'bars' | 'lines';
 
-/** Stacked bars. If there are up to twelve, each has its sum above it, except near the tooltip. */
+/** Stacked bars. If there are up to twelve (on the phone seven), each has its sum above it, except near the tooltip. */
 function BarsChart({ series, labels, write = formatMoney, ...rest }: ChartProps) {
   const sums = labels.map((_, at) => series.reduce((sum, { amounts }) => sum + (amounts[at] ?? 0), 0));
   return (
@@ -363,8 +363,8 @@ export function ChartForm({ form, onChange }: { form: ChartKind; onChange: (form
 }
 
 /**
- * One bar for each month with its amount. The last month has the accent colour, a loss is red: `<TrendChart
- * months={[['Jul', 31240]]} />`
+ * One bar for each month with its amount. The last month is green, a loss is red:
+ * `<TrendChart months={[['Jul', 31240]]} />`
  */
 export function TrendChart({
   months,

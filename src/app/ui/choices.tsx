@@ -15,7 +15,7 @@ interface FullPart<Value extends string> {
 }
 
 /**
- * A row of buttons of which one is chosen. With `period` the chosen one is filled with colour, because all figures of
+ * A row of buttons of which one is chosen. With `period` the chosen one is filled with colour, because the figures of
  * the page depend on it.
  */
 export function Segments<Value extends string>({

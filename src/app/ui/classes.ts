@@ -1,5 +1,5 @@
 /**
- * The class lists of all shared parts. With these a screen can build a variant that no component offers, and still look
+ * The class lists of the shared parts. With these a screen can build a variant that no component offers, and still look
  * like the rest.
  *
  * A state never has a class of its own. The look follows the ARIA attribute or the property (aria-pressed,

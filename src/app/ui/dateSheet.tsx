@@ -57,7 +57,7 @@ export function DateSheet({
       </div>
       <div className="grid grid-cols-7 gap-y-1 px-4 pb-4 text-center">
         {[...'SMTWTFS'].map((letter, at) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: two days share each of these letters
+          // biome-ignore lint/suspicious/noArrayIndexKey: some of the days share a letter
           <span key={at} aria-hidden="true" className="pb-1 text-xs font-medium text-ink-3">
             {letter}
           </span>

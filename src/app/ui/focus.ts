@@ -56,8 +56,8 @@ export function keepFocus() {
       const held = hold.element;
       if (held && !held.isConnected) {
         passOn(hold, changes);
-        // This dialog had replaced another one, as a form replaces its loading view. Return the focus to the element
-        // that opened the first dialog.
+        // A dialog can replace another one: a form replaces its loading view. When the form closes, the focus returns
+        // to the element that opened the loading view.
         if (held.closest('.modal-overlay')) hold.element ??= below?.element;
       }
       if (hold !== current) below = hold;

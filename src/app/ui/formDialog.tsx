@@ -11,13 +11,13 @@ export interface FormDialogProps extends Omit<DialogProps, 'error' | 'foot' | 'o
   /** The text of the main button, and the text while it works: "Create", "Creating…". */
   act: string;
   doing?: string;
-  /** The text of the button that only closes the dialog. Use "Keep It" if the action itself cancels something. */
+  /** The text of the button that closes without saving. Use "Keep It" if the action itself cancels something. */
   cancel?: string;
   kind?: ButtonProps['kind'];
   size?: ButtonProps['size'];
   /** Gives the main button the focus, if there is nothing to type. */
   autoFocus?: boolean;
-  /** Enter saves, too. An Enter from a scanner never does. */
+  /** Enter saves, too. An Enter from a scanner does not. */
   byEnter?: boolean;
   /**
    * Saves the form. After that the dialog closes, unless this returns `false`. Thrown errors are shown. `syncId`

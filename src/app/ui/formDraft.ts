@@ -8,7 +8,7 @@ export interface FormDraft<Values extends object> extends Draft<Values> {
 
 /**
  * The state of a long form in a dialog. If Escape or a click beside it closes the dialog, the typed values are there
- * when it opens again. Only "Cancel" discards them.
+ * when it opens again. "Cancel" discards them.
  *
  *     const unfinished = unfinishedForms<ProductDraft>();
  *     const draft = useFormDraft(unfinished, product?.id, saved);
@@ -41,8 +41,7 @@ export function useFormDraft<Values extends object>(
 }
 
 /**
- * The typed values of unfinished forms of one kind, by the id of their record. They are deleted when somebody else
- * signs in.
+ * The typed values of unfinished forms of one kind, by the id of their record. They are deleted at the next sign-in.
  */
 type Unfinished<Values extends object> = Map<number | string | undefined, Typed<Values>>;
 

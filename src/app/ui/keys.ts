@@ -2,7 +2,7 @@ import { type RefObject, useEffect } from 'react';
 import { useLatest } from './latest.ts';
 import { isEndOfScan } from './scans.ts';
 
-/** Calls `handle` with every key pressed in the window, as long as `on`. */
+/** Calls `handle` with the keys pressed in the window, as long as `on`. */
 export function useKeys(on: boolean, handle: (event: KeyboardEvent) => void) {
   const latest = useLatest(handle);
   useEffect(() => {

@@ -19,7 +19,7 @@ export async function localStoreGet(key: string, fallback?: unknown): Promise<un
   }
 }
 
-/** Stores a preference on this device. It does not wait, and ignores failures. */
+/** Stores a value on this device. It does not wait, and ignores failures. */
 export function localStoreSet(key: string, value: unknown): void {
   void store(key, value);
 }
@@ -30,7 +30,7 @@ async function store(key: string, value: unknown) {
   try {
     await shell.set(key, value);
   } catch {
-    // Only the preference is lost.
+    // The value is not stored.
   }
 }
 
@@ -39,6 +39,6 @@ export function storeText(key: string, text: string): void {
   try {
     localStorage.setItem(key, text);
   } catch {
-    // The value is only lost for the next visit.
+    // The value is not stored.
   }
 }

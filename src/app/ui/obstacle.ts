@@ -1,7 +1,7 @@
 import { createContext, useContext, useEffect, useState } from 'react';
 import { toast } from './toast.tsx';
 
-/** The reason why something can't be done now. It is shown only when somebody tries it. */
+/** The reason why something can't be done now. It is shown when somebody tries it. */
 export type Obstacle = string | false | undefined;
 
 /** Shows the reason: in the error line of the dialog around the button, or as a toast outside of dialogs. */
@@ -14,8 +14,8 @@ export interface ReasonLine {
 export const ReasonLineContext = createContext<ReasonLine>({ tell: toast, takeBack() {} });
 
 /**
- * Returns a function that shows the obstacle; undefined if there is none. The text disappears when the obstacle is
- * gone.
+ * Returns a function that shows the obstacle; undefined if there is none. In a dialog, the text disappears when the
+ * obstacle is gone.
  */
 export function useObstacle(obstacle: Obstacle, line = useContext(ReasonLineContext)): (() => void) | undefined {
   const { tell, takeBack } = line;

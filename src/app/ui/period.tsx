@@ -23,7 +23,7 @@ import { useIsMobileApp } from './phone.ts';
 type PeriodOption<Name extends string> = (Name & PeriodName) | { value: Name; label: string; title?: string };
 
 /**
- * Chooses the period of all figures on a page. While "Custom" is chosen, it also shows two date fields.
+ * Chooses the period of the figures on a page. While "Custom" is chosen, it also shows two date fields.
  *
  *     const [chosen, setChosen] = useState<ChosenPeriod>({ period: 'today', from: '', to: '' });
  *     const { from, to } = usePeriodDays(chosen);

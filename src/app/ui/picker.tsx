@@ -84,7 +84,10 @@ export function Picker<Item>({
   searchFor?: string;
   /** For a picker that adds to a list: tells whether an entry is on that list already. */
   isListed?: (item: Item) => boolean;
-  /** Called for Escape, for a picker that can be closed. Without it Escape only closes the list. */
+  /**
+   * Hides a picker that is shown only while somebody chooses. Called for Escape, and for an Enter that keeps the
+   * choice.
+   */
   onEscape?: () => void;
   /** A mark after the name, such as "+1" for a product that is on the list already. */
   markRow?: (item: Item) => ReactNode;
@@ -305,8 +308,8 @@ function PickList<Item>({
   }
 
   /**
-   * Closes the list when the focus leaves. If somebody is pressing a button, the list closes after the release, because
-   * the button may be below the list and would move.
+   * Closes the list when the focus leaves the field. During a click it waits until the mouse is released: the clicked
+   * button may be below the list, and would move away.
    */
   function leave({ relatedTarget }: FocusEvent) {
     if (adding.current?.contains(relatedTarget)) return;

@@ -27,7 +27,7 @@ test.each([
   ['123', 'scans', wanted, 'field'],
   // A field for new barcodes also takes a short one that the shop doesn't know.
   ['123', 'codes', {}, 'field'],
-  // People type passwords and names as fast as a scanner, but not numbers.
+  // People type passwords and names as fast as a scanner, but not amounts or barcodes.
   ['hal', 'scans', byHand, 'typed'],
   ['noodles', 'scans', byHand, 'typed'],
   ['cashier1', 'text', { ...byHand, isWanted: true }, 'typed'],

@@ -7,7 +7,7 @@ import { dispatchInputEvents, type FormControl, isFormControl, setValueSilently 
 /*
  * A scanner types its code into the field that has the cursor, and ends with Enter or Tab. On every screen a scan leaves
  * numbers, dates, choices, passwords and notes as they were. It confirms no dialog and presses no button. A text field
- * of one line keeps the scanned code.
+ * of one line keeps the scanned code, unless the screen wants it.
  *
  * A field for barcodes has the attribute `data-takes-scans`. It receives an Enter after each scan, even if the scanner
  * sent a Tab. A dialog around it ignores this Enter, and waits for the Enter of a person. A text area with this
@@ -51,7 +51,7 @@ export function setShortBarcodes(codes: readonly string[]) {
 
 const asCode = (text: string) => text.trim().toLowerCase();
 
-/** The longest average time between the keys of a scan. People type more slowly. */
+/** The longest average time between the keys of a scan. People usually type more slowly. */
 const MOST_FOR_A_KEY_MS = 70;
 /** The longest pause between two keys of a scan. It exceeds the average, because a radio link delays single keys. */
 const MOST_BETWEEN_KEYS_MS = 100;

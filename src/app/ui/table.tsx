@@ -53,8 +53,8 @@ export interface Column<Row> {
 
 /**
  * A list of any length, because only the visible rows are rendered. On the desktop it scrolls within its frame if it is
- * too high. On the phone, and if the columns have no room, each row is a block, and the list scrolls with the page. In
- * a `Card` it uses the frame of the card.
+ * too high, on the phone with the page. On the phone, and if the columns have no room, each row is a block. In a `Card`
+ * it uses the frame of the card.
  *
  *     <Table label="Sales" rows={orders} rowKey={({ id }) => id} columns={columns} details={(order) => <Sale … />}
  *       empty={<Empty title="No sales in this period" />} />
@@ -110,7 +110,7 @@ export function Table<Row>({
   canOpen?: (row: Row) => boolean;
   /** For a list in which `onOpen` shows further rows below a row: whether they are shown. */
   isOpen?: (row: Row) => boolean;
-  /** Called when the last rows come into view, to load the next part of a long list. */
+  /** Called shortly before the last rows come into view, to load the next part of a long list. */
   onEnd?: () => void;
   /** Shown if there are no rows. */
   empty: ReactNode;

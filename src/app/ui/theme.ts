@@ -1,10 +1,7 @@
 import { useEffect, useState } from 'react';
 import { localStoreGet, localStoreSet } from './localStore.ts';
 
-/**
- * The themes in the order of the menu. Their colours are in theme.css. The `swatch` in the menu repeats the accent
- * colour.
- */
+/** The themes in the order of the menu, which shows their `swatch`. Their colours are in theme.css. */
 export const THEMES = [
   { id: 'light', label: 'Light', swatch: '#2D6A4F', rootClass: '' },
   { id: 'dark', label: 'Dark', swatch: '#52B788', rootClass: 'dark' },

@@ -21,7 +21,7 @@ export async function scanBarcodeOnce(): Promise<string | null> {
   return found;
 }
 
-/** Scans barcodes until the person presses Done. The promise settles only then. */
+/** Scans barcodes until the person presses Done. The promise settles when the scan has ended. */
 export function startContinuousScan(onCode: (code: string) => void): Promise<void> {
   return scan(true, withoutRepeats(onCode));
 }
