@@ -5,7 +5,7 @@ import type { Figure } from './figures.ts';
 import { LARGE_SHOP } from './largeShop.ts';
 import type { BenchShop } from './shop.ts';
 
-/** The till on a phone, with all data of the shop and without a connection. */
+/** The till on a phone, with the data of the large shop and without a connection. */
 export async function phoneFigures({ server }: BenchShop): Promise<Figure[]> {
   const phone = await openPhone(server.phoneUrl);
   const { context, page } = phone;

@@ -6,7 +6,7 @@ const LINES = 200;
 const RUNS = 30;
 const PRODUCTS = Array.from({ length: LINES }, (_, at) => at + 1);
 
-/** The purchases of three years, and a large delivery. */
+/** The purchases of almost two years, and a large delivery. */
 export async function purchasingFigures(shop: BenchShop): Promise<Figure[]> {
   return [...(await listsOfOrders(shop)), await largeDelivery(shop), ...(await screen(shop))];
 }

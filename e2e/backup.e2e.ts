@@ -30,7 +30,7 @@ test('a backup works while the shop is busy, and ending npm ends the server', as
 
   const stick = join(folder, 'stick');
   mkdirSync(stick);
-  // The unfinished files of two backups that were killed. Only the new one may still be in progress, so it must stay.
+  // The unfinished files of two backups. Only the new one may still be in progress, so it must stay.
   const [old, young] = ['orvek-2026-12-22-220000.db.part', 'orvek-9.db.part'];
   for (const name of [old, young]) writeFileSync(join(stick, name), '');
   utimesSync(join(stick, old), 0, 0);

@@ -14,7 +14,7 @@ test('the store fund takes entries by hand, and shows automatically what registe
   const page = await open.pageOf(owner, '/fund');
   await page.getByText('No entries in this range.').waitFor();
   await page.getByRole('button', { name: 'Add one' }).click();
-  // People type only two digits of the year.
+  // Some people type only two digits of the year.
   const [year = '', month = '', day = ''] = formatLocalDate().split('-');
   const typeToday = async () => {
     await page.getByLabel('Date').focus();

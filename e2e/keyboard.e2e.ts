@@ -37,7 +37,7 @@ test('after an action by keyboard, a screen reader announces the result and the 
   await press(page, sale, button('↩ Refund'), button('Confirm Refund ₱5.00'));
   await isDone(page, 'Done: Confirm Refund ₱5.00', sale);
 
-  // After a deletion the next item gets the focus, or the list if it was the last one.
+  // After a deletion the next item gets the focus, or the dialog if no item is left.
   await page.goto('/inventory');
   await press(page, button(/Categories/), button('Delete Drinks'), button('Delete'));
   await isDone(page, 'Done: Delete', button('Delete Snacks'));

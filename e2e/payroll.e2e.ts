@@ -30,7 +30,7 @@ test('the owner gives an advance, looks at the payslip and marks the pay as paid
   await page.getByRole('button', { name: 'Pay Adjustments' }).click();
   await page.getByLabel('Staff', { exact: true }).selectOption('Ana Reyes');
   await page.getByRole('button', { name: 'Cash Advance', exact: true }).click();
-  // While somebody types, the page asks for each valid date whether that day is paid, and each answer renders it again.
+  // After a date is typed, the page asks whether that day is paid, and the answer renders it again.
   await page.route('**/api/attendance/payroll?*', async (route) => {
     await new Promise((resolve) => setTimeout(resolve, 60));
     await route.continue();

@@ -367,7 +367,7 @@ async function bind(page: Page) {
   await fetched(page);
 }
 
-/** Waits until the phone has fetched everything once. */
+/** Waits for the first pull of the phone. */
 async function fetched(page: Page) {
   await page.waitForFunction(() => globalThis.__orvekOffline?.getPullState().lastSyncedAt);
 }

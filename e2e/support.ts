@@ -22,7 +22,7 @@ export interface OpenShop {
 }
 
 interface PageOptions extends BrowserContextOptions {
-  /** Shows the guide that each screen has for its first visit. By default it counts as seen. */
+  /** Shows the guides for the first visit to a screen. By default they count as seen. */
   tours?: boolean;
 }
 

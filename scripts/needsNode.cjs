@@ -1,4 +1,4 @@
-// Refuses to run with an old Node. This file is loaded first, and uses only syntax that every version of Node can read.
+// Refuses to run with an old Node. This file is loaded first, and uses only syntax that old versions can read.
 const needed = require('../package.json').engines.node.replace('>=', '');
 const [major, minor] = needed.split('.').map(Number);
 const [ownMajor, ownMinor] = process.versions.node.split('.').map(Number);
