@@ -13,6 +13,22 @@ const texts = readdirSync(sources, { encoding: 'utf8', recursive: true })
 //     npm pack @fontsource/noto-emoji && tar xf fontsource-noto-emoji-*.tgz
 //     pyftsubset package/files/noto-emoji-emoji-400-normal.woff2 --flavor=woff2 --name-IDs='*' \
 //       --text-file=<(grep -rIhoP '[^\x00-\xFF]' src) --output-file=src/app/fonts/pictograms.woff2
+//
+// In Noto Emoji, arrows and ⏹ are white signs in a black block. This script draws them without the block:
+//
+//     from fontTools.ttLib import TTFont
+//     path = 'src/app/fonts/pictograms.woff2'
+//     font = TTFont(path)
+//     for sign in '↕↩⬇🔁🔄⏹':
+//         name = font.getBestCmap()[ord(sign)]
+//         glyph, (width, _) = font['glyf'][name], font['hmtx'][name]
+//         for at, (x, y) in enumerate(glyph.coordinates):
+//             scale = 1.3 if at > glyph.endPtsOfContours[0] else 0.75 if sign == '⏹' else 0
+//             glyph.coordinates[at] = 1300 + scale * (x - 1300), 700 + scale * (y - 700)
+//         glyph.coordinates.toInt()
+//         glyph.recalcBounds(font['glyf'])
+//         font['hmtx'][name] = width, glyph.xMin
+//     font.save(path)
 test('the font has every emoji in the source code', async () => {
   const signs = [...new Set(texts.join().match(/(?![\0-\xFF])\p{Emoji}/gu))];
   const font = readFileSync(new URL('../fonts/pictograms.woff2', import.meta.url), 'base64');
