@@ -136,7 +136,9 @@ export default function PurchasesPage() {
             onApproval={showApproval}
           />
         )}
-        {isLoadingSuggestions && <div className={startsOpen() ? 'h-55' : 'h-11.5 phone:h-14.5'} />}
+        {isLoadingSuggestions && (
+          <div className={startsOpen() ? 'h-55 [@media(height<700px)]:h-37' : 'h-11.5 phone:h-14.5'} />
+        )}
         {suggestions.length > 0 && <ReorderSuggestionsPanel suggestions={suggestions} />}
         <Tabs label="Purchases" className="pur-main-tabs" tabs={tabs} chosen={tab} onChange={setTab}>
           <div className="space-y-3 pt-3">

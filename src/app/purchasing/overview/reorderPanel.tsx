@@ -74,7 +74,7 @@ export function ReorderSuggestionsPanel({ suggestions }: { suggestions: readonly
         </Loaded>
       )}
       {isOpen && (
-        <div className="max-h-44 divide-y divide-line finger:max-h-46 phone:max-h-none overflow-y-auto">
+        <div className="max-h-44 divide-y divide-line finger:max-h-46 phone:max-h-none wide:[@media(height<700px)]:max-h-26 overflow-y-auto">
           {groups.map((group) => (
             <Group key={group.supplierId} group={group} />
           ))}
