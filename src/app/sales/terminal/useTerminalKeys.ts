@@ -62,8 +62,9 @@ function leaveButton({ target, detail }: MouseEvent) {
 
 function handleKey(event: KeyboardEvent, terminal: TerminalKeys) {
   const { key, repeat, defaultPrevented } = event;
-  // Keeps the browser from searching, reloading or going full screen, even for keys that the till doesn't use.
-  if (/^F([2-9]|1[01])$/.test(key)) event.preventDefault();
+  // Keeps the browser from searching, reloading, going full screen or to its address bar, even if the till doesn't use
+  // the key now. In the address bar, the next scans would be lost.
+  if (/^F([2-9]|1[01])$/.test(key) || paymentOf(event)) event.preventDefault();
   if (key === 'F7' && !repeat) void openDrawer();
 
   const { completed, posting, dialog, editing, approving } = currentTerminal();
@@ -250,7 +251,6 @@ function pressPaymentKey(event: KeyboardEvent, { methods, canTransact }: Termina
   const wanted = paymentOf(event);
   const choice = methods.find(({ method }) => method === wanted);
   if (!choice || !canTransact || currentTerminal().cart.length === 0) return;
-  event.preventDefault();
   const refusal = choice.choose();
   if (refusal) return toast(refusal);
   openPayment();
