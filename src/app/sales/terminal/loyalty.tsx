@@ -175,7 +175,7 @@ export function LoyaltyTip() {
   );
   if (!isOn || !isWanted) return null;
   return (
-    <p className={cx(look.notice, 'mx-3 my-2 bg-amber-soft py-2! text-xs! text-amber')}>
+    <p className={cx(look.notice, 'mx-3 my-2 bg-surface-2 py-2! text-xs! text-ink-2')}>
       <Text>💡 Attach a customer above to earn loyalty points on this sale.</Text>
     </p>
   );
