@@ -81,8 +81,8 @@ export function AppLayout({ children }: { children: ReactNode }) {
             >
               {menu.map(({ path: to, label, startsGroup }) => (
                 <Fragment key={to}>
-                  {/* Only a long menu needs its groups, and a full row has no room for them. */}
-                  {startsGroup && menu.length > 11 && <span className="w-6 max-three:hidden" />}
+                  {/* A full row has no room for the groups. */}
+                  {startsGroup && isLong(menu) && <span className="w-6 max-three:hidden" />}
                   <Link
                     href={to}
                     aria-current={to === path ? 'page' : undefined}
@@ -133,6 +133,9 @@ function menuLine(entries: number) {
 /** Keeps everything on one line in a low window. */
 const lowMenu = 'low:order-none! low:flex-1!';
 
+/** Whether the menu needs a gap before each of its groups. */
+const isLong = (menu: Screen[]) => menu.length > 11;
+
 /** The menu of the phone, with the button that opens it. */
 function Drawer({ menu, path }: { menu: Screen[]; path: string }) {
   const [open, setOpen] = useState(false);
@@ -164,13 +167,13 @@ function Drawer({ menu, path }: { menu: Screen[]; path: string }) {
           />
           <nav className="keep-clear relative h-full w-72 overflow-y-auto bg-surface p-2 pl-[max(0.5rem,env(safe-area-inset-left))] shadow-floating">
             {menu.map(
-              ({ path: to, label, icon: Icon }) =>
+              ({ path: to, label, icon: Icon, startsGroup }) =>
                 Icon && (
                   <Link
                     key={to}
                     href={to}
                     aria-current={to === path ? 'page' : undefined}
-                    className={look.menuItem}
+                    className={cx(look.menuItem, startsGroup && isLong(menu) && 'mt-3')}
                     onClick={close}
                   >
                     <Icon className="size-5" /> {label}
