@@ -169,7 +169,7 @@ async function openServer(folder: string): Promise<OpenServer> {
     child.once('exit', () => reject(new Error('The server did not open')));
     child.stdout.on('data', (text) => {
       said += text;
-      if (said.includes('Mails go to')) resolve();
+      if (said.includes('Emails are')) resolve();
     });
   });
   const [url = '', phoneUrl = ''] = said.match(/http:\/\/[\w.]+:\d+/g) ?? [];

@@ -126,7 +126,7 @@ test('a manager can propose to deduct a shortage from the pay, and the owner can
   await admin.post('/api/attendance/payroll/mark-paid', { ...body.items[0], paid: true });
   const owner = await open.pageOf(admin, '/attendance');
   await owner.getByRole('tab', { name: 'Requests' }).click();
-  const isTooLate = owner.getByText('Period paid: delay it');
+  const isTooLate = owner.getByText('Already paid: press Delay');
   await isTooLate.waitFor();
   await owner.getByRole('button', { name: 'Delay', exact: true }).click();
   await isTooLate.waitFor({ state: 'detached' });
@@ -284,7 +284,7 @@ test('somebody who left last month still has a payslip, and cannot be paid twice
   await second.getByText('Already paid by Rosa Diaz').waitFor();
   // Unmarking asks first, so that a slip does not undo the payment.
   await first.getByLabel('Lito Ramos: paid').click();
-  const unmark = first.getByRole('dialog', { name: 'Unmark the pay of Lito Ramos?' });
+  const unmark = first.getByRole('dialog', { name: 'Mark Lito Ramos as not paid?' });
   await unmark.getByRole('button', { name: 'Cancel' }).click();
   await first.getByTitle('Paid by Rosa Diaz').waitFor();
   // The next period follows the whole month, not the day on which Lito left.

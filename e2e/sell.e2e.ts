@@ -400,7 +400,8 @@ test.each([
   await page.clock.setFixedTime('2026-12-29T21:29+08:00');
   await page.getByText('○ Open Register').click();
   await page.getByLabel('Opening Cash').waitFor();
-  const question = "Is it Dec 29, 2026, 9:29 PM? If not, set this computer to Manila's time zone, then its clock.";
+  const question =
+    "Is it Dec 29, 2026, 9:29 PM? If not, set this computer to Manila's time zone, then correct its clock.";
   expect(await page.getByText(question).isVisible()).toBe(isAsked);
 });
 

@@ -29,7 +29,7 @@ export interface Engine {
  */
 const WITH_OLD_RECORDS = /^\/api\/(orders|remittance|attendance)\/\d+/;
 /** This refusal is sent with 409, because a 404 would mean that the record was deleted everywhere. */
-const NOT_HERE = 'This record is not on this phone. If it is an old one, change it in the web app.';
+const NOT_HERE = 'This record is not on this phone. If it is an old one, change it on a till.';
 
 /** Builds everything between the page and the device's data: the routes that answer, and the sync. */
 export async function buildEngine(

@@ -192,7 +192,7 @@ test('a phone gets sales and counts that are older than its data from the store 
     ['DELETE', '/api/remittance/1'],
   ] as const) {
     const answer = await phone.answer({ method, url, headers: new Headers(), body: null });
-    expect(await answer.json()).toEqual({ error: expect.stringContaining('change it in the web app') });
+    expect(await answer.json()).toEqual({ error: expect.stringContaining('change it on a till') });
   }
   await phone.goOnline(false);
   expect(await listed()).not.toContain('OLD-1');

@@ -14,20 +14,24 @@ export interface Mail {
 export interface Mailer {
   /** Whether mails are really sent. If not, each one is written to a file on this machine. */
   readonly isPosted: boolean;
-  /** Where mails go, in words for the start-up output. */
-  readonly destination: string;
+  /** What happens to mails, as the end of the sentence "Emails are …". */
+  readonly emailsAre: string;
   send(mail: Mail): Promise<void>;
 }
 
 export function openMailer({ smtpUrl, mailFrom, dataDir }: Settings): Mailer {
   if (!smtpUrl) {
     const folder = join(dataDir, 'mail');
-    return { isPosted: false, destination: `the folder ${folder}`, send: async (mail) => keepAsFile(folder, mail) };
+    return {
+      isPosted: false,
+      emailsAre: `saved in the folder ${folder}`,
+      send: async (mail) => keepAsFile(folder, mail),
+    };
   }
   const transport = import('nodemailer').then(({ createTransport }) => createTransport(smtpUrl, { from: mailFrom }));
   return {
     isPosted: true,
-    destination: `the mail server ${new URL(smtpUrl).host}`,
+    emailsAre: `sent by the mail server ${new URL(smtpUrl).host}`,
     async send({ picture, ...mail }) {
       const type = /^data:image\/(\w+);/.exec(picture ?? '')?.[1];
       const attachments = type ? [{ filename: `screen.${type}`, path: picture }] : [];

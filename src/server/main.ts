@@ -35,7 +35,7 @@ async function open(): Promise<void> {
         `Phones need HTTPS: put a proxy in front of ${server.phoneUrl}, and set PHONE_URL to the proxy's address`,
       );
     }
-    console.log(`Mails go to ${server.mailsGoTo}`);
+    console.log(`Emails are ${server.emailsAre}`);
     if (settings.trustProxy && server.networkUrls.length > 0) {
       console.log(
         'TRUST_PROXY is on, but this computer can also be reached without the proxy. Anyone who does that can fake an address.',

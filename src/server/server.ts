@@ -14,8 +14,8 @@ export interface RunningServer {
   networkUrls: string[];
   /** The address at which this computer opens the page for phones. */
   phoneUrl: string;
-  /** Where mails go, in words. */
-  mailsGoTo: string;
+  /** What happens to mails, as the end of the sentence "Emails are …". */
+  emailsAre: string;
   database: Database;
   /** Answers the requests that have arrived, then stops the server. */
   close(): Promise<void>;
@@ -61,7 +61,7 @@ export async function startServer(settings: Settings, program?: URL): Promise<Ru
       ? networkAddresses().map((address) => `http://${address}:${new URL(url).port}`)
       : [],
     phoneUrl,
-    mailsGoTo: shop.mailsGoTo,
+    emailsAre: shop.emailsAre,
     database: shop.database,
     async close() {
       shop.disconnect();

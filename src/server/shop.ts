@@ -156,7 +156,7 @@ export async function openShop(settings: Settings, url: string, program?: URL) {
 
   return {
     database,
-    mailsGoTo: mailer.destination,
+    emailsAre: mailer.emailsAre,
     answer: answerWith(servePages(settings.pageDir)),
     answerPhone: answerWith(servePages(settings.phonePageDir, settings.phoneUrl)),
     connect,

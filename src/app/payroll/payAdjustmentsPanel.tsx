@@ -212,9 +212,9 @@ function AddAdjustment({
       {!userId && <p className={look.hint}>Pick a staff above to enable Add.</p>}
       {isCashAdvance({ kind, name }) && (
         <p className={look.hint}>
-          This also takes the cash out of the Store Fund. If the cash came from a drawer, record a Pay Out on the Sell
-          page, then a Replenishment under Fund. If the cash is already recorded as an expense, or no cash was given,
-          delete the new entry under Fund.
+          This also takes the cash out of the Store Fund. If it was paid from a drawer, record a Pay Out on the Sell
+          page, then add the same amount as Replenishment under Fund. If the cash is already recorded as an expense, or
+          no cash was given, delete the new entry under Fund.
         </p>
       )}
       {(paid.until || paid.openUntil) && (

@@ -312,13 +312,13 @@ function PayrollList({
         >
           {settling.forgottenClockOuts > 0 && 'A clock-out may be missing. If so, correct the time first. '}
           {formatMoney(earnedSincePaid(settling))} of {payPeriodShortLabel(settling)} was still unpaid. If this period
-          was marked as paid by mistake, mark the rest as paid too, then unmark it.
+          was marked as paid by mistake, mark the rest as paid too, then mark it as not paid.
         </ConfirmDialog>
       )}
       {unmarking && (
         <ConfirmDialog
-          title={`Unmark the pay of ${unmarking.userName}?`}
-          act="Unmark"
+          title={`Mark ${unmarking.userName} as not paid?`}
+          act="Mark as not paid"
           onConfirm={() => mark(unmarking)}
           onClose={() => setUnmarking(undefined)}
         >

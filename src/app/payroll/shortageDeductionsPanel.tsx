@@ -136,7 +136,8 @@ function Status({ userId, status, effectiveDate }: ShortageDeduction) {
   // Read the payroll of all staff: most rows have the same day, so they share one request.
   const { data: payroll } = usePayroll({ asOf: effectiveDate });
   // A deduction from a pay that was already paid would have no effect.
-  if (payroll && isDayPaid(payroll, userId, effectiveDate)) return <Badge tone="Amber">Period paid: delay it</Badge>;
+  if (payroll && isDayPaid(payroll, userId, effectiveDate))
+    return <Badge tone="Amber">Already paid: press Delay</Badge>;
   return status === 'delayed' ? `Delayed to ${effectiveDate}` : 'Pending';
 }
 

@@ -27,7 +27,7 @@ export function ShortageProposal({
     return <Badge tone="Amber">Deduction delayed → {deduction.effectiveDate}</Badge>;
   }
   if (deduction) return <Badge tone="Accent">Deduction approved</Badge>;
-  if ('opening' in report.snapshot) return <span className="text-ink-3">Taken over: no deduction</span>;
+  if ('opening' in report.snapshot) return <span className="text-ink-3">No deduction (taken over)</span>;
   return (
     <Button size="small" onClick={onPropose} {...button}>
       → Propose Deduction

@@ -102,7 +102,7 @@ function afterExpenses(grossProfit: number, expenses: MonthlyReport['expenses'])
   const profit = grossProfit - total;
   return [
     card(costs, taken(total), countOf(entries.length, 'entry', 'entries'), total > 0 ? 'red' : ''),
-    card(result, groupedPesos(profit), `Gross profit − expenses, ${BEFORE_PAY}`, outcome(profit)),
+    card(result, groupedPesos(profit), `Gross profit − expenses; ${BEFORE_PAY}`, outcome(profit)),
   ];
 }
 

@@ -25,7 +25,7 @@ export function CustomerCreditCard({
       figures={[
         [`Credit Sales${ofName}`, formatMoney(creditRevenue), `${creditOrders} on credit${ofNotes}`, 'text-danger'],
         ['Payments Received', formatMoney(utangPaymentsTotal), payments + ofNotes, 'text-good'],
-        ['↳ via Cash', formatMoney(utangPaymentsCash), 'In Expected Cash'],
+        ['↳ via Cash', formatMoney(utangPaymentsCash), 'Included in Expected Cash'],
         ['Outstanding (Total)', formatMoney(owed), 'All-time unpaid credit', owed > 0 ? 'text-danger' : undefined],
       ]}
     />

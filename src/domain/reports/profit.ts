@@ -44,7 +44,7 @@ export function splitExpenses<Entry extends Expense>(
 export const BEFORE_REFUNDS = 'profit before refunds & order discounts';
 
 /** The note beside a net profit that includes only the expenses of registers. */
-export const BEFORE_PAY = 'before pay & bills paid from the fund: see Books';
+export const BEFORE_PAY = "staff pay and bills from the Store Fund aren't deducted: see Books";
 
 /** The label for money that bought goods, where it is shown apart from the expenses. */
 export const STOCK_BOUGHT = 'Stock bought (in cost of goods)';

@@ -168,7 +168,7 @@ async function bookAsCounted(
       branchId,
       deltaQty,
       reason: 'stock_take',
-      note: 'Known only after the count',
+      note: 'Reported by a phone after the count',
       costAtAdjustment: product.costPrice,
     });
   }

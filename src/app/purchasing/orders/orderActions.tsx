@@ -76,7 +76,7 @@ function useAsk(order: ListedOrder) {
 
 function cancelQuestion(order: PurchaseOrder): Question {
   const owed = owedForGoods(order);
-  const debt = owed > 0 ? `, and the ${formatMoney(owed)} still owed for them is written off` : '';
+  const debt = owed > 0 ? `, and the ${formatMoney(owed)} not yet paid for them no longer counts as owed` : '';
   const paid = `The goods were taken out of stock again. The ${formatMoney(order.amountPaid)} already paid stays on record.`;
   return {
     title: 'Cancel this PO?',
@@ -143,7 +143,7 @@ function reopenQuestion(order: PurchaseOrder): Question {
   const isOfThisMonth = !!order.receivedAt && isThisMonth(order.receivedAt);
   const day = isReceivedByMistake(order)
     ? 'It is not in the Purchase Book until it is complete again.'
-    : `It keeps its date in the Purchase Book${isOfThisMonth ? ', unless you take all its goods out of stock again this month' : ''}. If the rest arrived in a later month, make a new PO for it.`;
+    : `It keeps its old date in the Purchase Book.${isOfThisMonth ? ' If you take all its goods out of stock again this month, it gets a new one.' : ''} For goods that arrive in a later month, make a new PO.`;
   return {
     title: 'Reopen this PO?',
     text: `It goes back to Needs Attention. Use Receive there to correct mistakes. ${day}`,

@@ -60,7 +60,8 @@ export function OrderPayment({
     <section className="border-t border-line py-4">
       <h3 className="font-semibold">Payment</h3>
       <p className={cx(look.hint, 'mb-3')}>
-        {!isLocked && "This is only a note. To record the payment, press 'Pay' on the order."}
+        {!isLocked &&
+          `${maySettle ? 'Choose Paid only if the supplier already has the money, for example by cheque. ' : ''}To pay now, press 'Pay' on the order.`}
       </p>
       {isLocked && (
         <Notice className="mb-3 flex-wrap items-center!">

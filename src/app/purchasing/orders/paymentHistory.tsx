@@ -100,7 +100,7 @@ function PaymentActions({ payment }: { payment: ListedPayment }) {
       {`The cashier must get ${formatMoney(amount)} back from the supplier. `}
       {isFromOpenRegister
         ? `It must go back into the ${method === 'cash' ? 'drawer' : 'e-wallet account'}.`
-        : "The cashier's register is closed, so the money does not go into a drawer."}
+        : "The cashier's register is closed, so the money goes to the owner, not into a drawer."}
     </ConfirmDialog>
   );
   const voidPayment = (close: () => void) => (

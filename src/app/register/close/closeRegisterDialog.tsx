@@ -247,7 +247,8 @@ function CloseForm({ shift, isKnown, isFresh, failure, readAgain, onClose, onClo
         <CashOutcome actualCash={count.actualCash} variance={isKnown ? count.variance : undefined} />
         {isFresh && lacksZReading(shift, tally, settings) && (
           <Notice className="mt-4">
-            This shift has no up-to-date Z-Report. If you need one, press Z-Report before you close.
+            This shift has no up-to-date Z-Report. If this shop is registered with the BIR, press Z-Report first. It
+            can't be made after closing.
           </Notice>
         )}
         {isKnown && tally.showsEwallet && (

@@ -113,7 +113,7 @@ export function TakeoverCount({
         <>
           {count.lacksReading && !count.isLoginOff && (
             <Notice className="mt-4">
-              {`This shift has no up-to-date Z-Report. If you need one, ${userName} must first sign in here and press Z-Report in Close Register.`}
+              {`This shift has no up-to-date Z-Report. If this shop is registered with the BIR, ${userName} must first sign in here and press Z-Report in Close Register. It can't be made after closing.`}
             </Notice>
           )}
           <Section title="Session reconciliation">

@@ -176,7 +176,7 @@ function OtherTimeZone() {
   const device = useIsMobileApp() ? 'phone' : 'computer';
   const now = formatPrintedDateTime(useNow(10_000));
   return (
-    <Notice tone="Amber">{`Is it ${now}? If not, set this ${device} to Manila's time zone, then its clock.`}</Notice>
+    <Notice tone="Amber">{`Is it ${now}? If not, set this ${device} to Manila's time zone, then correct its clock.`}</Notice>
   );
 }
 

@@ -51,7 +51,12 @@ function moneyFigures({ metrics, expenses, remittances }: Period): Figure[] {
   const { grossProfit, expectedCash, expectedEwallet } = metrics;
   return [
     ...expenseFigures(grossProfit, expenses),
-    ['Expected Cash', formatSignedMoney(expectedCash), 'all shifts added up, each with its opening cash', good],
+    [
+      'Expected Cash',
+      formatSignedMoney(expectedCash),
+      'all shifts added up; cash passed to the next shift is counted again',
+      good,
+    ],
     ['Expected E-Wallet', formatSignedMoney(expectedEwallet), 'all e-wallet floats', amber],
     typeof remittances === 'object'
       ? ['Remittance Fees', formatMoney(remittances.fees), remittanceNote(remittances), amber]

@@ -106,8 +106,7 @@ export function RefundDialog({ order: latest, seller, onClose }: RefundOrVoidPro
                   <DeletedBuyerNote order={order} />
                   {refundMethod === 'none' && toCentavos(money) > 0 && !isBuyerDeleted(order) && (
                     <p className="text-sm font-medium text-amber">
-                      The shop keeps {formatMoney(money)}. For an exchange, choose Cash and sell the new items at full
-                      price.
+                      The customer gets no money. For an exchange, choose Cash, then sell the new items at full price.
                       {order.paymentMethod !== 'split' &&
                         ' If the sale was entered twice, do this on the till that made it: choose how it was paid, but give no money. If that register is closed, keep No cash out.'}
                     </p>

@@ -378,7 +378,17 @@ export function PayFields({ form, change, user }: PartProps & { user: StaffUser 
       </Field>
       <Field
         label={`Pay Rate (${currencySymbol()})`}
-        hint="A new rate applies to the whole pay period, and to earlier ones not marked as paid."
+        hint={
+          <>
+            A new rate applies to the whole pay period, and to earlier pay periods not marked as paid.
+            {isPaidOften(form) && (
+              <b className="block font-semibold">
+                Enter the pay for one payday. For {currencySymbol()}15,000 a month paid twice, enter {currencySymbol()}
+                7,500.
+              </b>
+            )}
+          </>
+        }
       >
         <MoneyField
           placeholder="e.g. 75.00"
@@ -397,12 +407,7 @@ export function PayFields({ form, change, user }: PartProps & { user: StaffUser 
       {payType && (
         <Field
           label="Pay Schedule"
-          hint={
-            <>
-              When this staff member gets paid. Drives the Payroll panel on the Attendance page.
-              {isPaidOften(form) && <b className="block font-semibold">The whole rate is paid on each payday.</b>}
-            </>
-          }
+          hint="When this staff member gets paid. Drives the Payroll panel on the Attendance page."
         >
           <Select
             options={[
