@@ -124,6 +124,24 @@ test('a restored purchase keeps what a cashier paid for it at the register, besi
   expect(Object.fromEntries(amounts)).toEqual({ [corrected]: '250', [paidOnce]: '300', [paidAgain]: '400' });
 });
 
+test('a till repeats no invoice number of a sale that a phone sends again', async () => {
+  const [{ id }] = (await office.get(`/api/devices?deviceId=${office.deviceId}`)).body;
+  const machine = { birMin: 'MIN-1', birPtuNumber: 'PTU-1', birSerial: 'SN-1' };
+  expect((await office.put(`/api/devices/${id}/bir`, machine)).status).toBe(200);
+  const items = [{ productName: 'Soap', unitPrice: 5, quantity: 1, subtotal: 5 }];
+  const sell = async () => {
+    const sale = (await office.post('/api/orders', { total: 5, items })).body;
+    return (await office.post(`/api/orders/${sale.id}/invoice`, { receiptTemplate: 'bir_vat' })).body.siNumber;
+  };
+  expect(await sell()).toBe(1);
+  const copy = await shop.backUp();
+  expect([await sell(), await sell()]).toEqual([2, 3]);
+  await phones[0]!.goOnline(true);
+  await copy.restore();
+  await expectAgreement();
+  expect(await sell()).toBe(4);
+});
+
 test('a phone that was added after the backup fetches no old history when it is signed in again', async () => {
   const old = {
     orvekAccountId: 2,

@@ -1,8 +1,8 @@
-import { and, eq, isNotNull, isNull, max, notInArray, or, sql } from 'drizzle-orm';
+import { and, eq, isNotNull, isNull, lt, max, notInArray, or, sql } from 'drizzle-orm';
 import { ordersTable as o, posSettingsTable as settings, birTerminalsTable as t } from '../../database/schema/index.ts';
 import { timeOfChange } from '../../database/writes.ts';
 import type { InvoiceNumber } from '../../domain/store/devices.ts';
-import { belongsToAccount, insertRow, publishChange } from '../frame/changes.ts';
+import { belongsToAccount, insertRow, publishChange, updateRows } from '../frame/changes.ts';
 import { deviceIdOf } from '../frame/guards.ts';
 import type { RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
@@ -105,4 +105,19 @@ export async function lastInvoiceNumber(work: Work, min: string): Promise<number
       .get(),
   ]);
   return Math.max(...counters.map((found) => found?.last ?? 0));
+}
+
+/**
+ * Raises the invoice counters of a machine to the number of a sale that this server had lost, so that no till issues
+ * that number again. The machine decides, not the device of the sale, because another till may have printed the
+ * invoice.
+ */
+export async function skipRestoredNumber(
+  work: Work,
+  { birMin, siNumber }: Pick<typeof o.$inferSelect, 'birMin' | 'siNumber'>,
+): Promise<void> {
+  if (!birMin || !siNumber) return;
+  await updateRows(work, t, and(eq(t.birMin, birMin), lt(t.birReceiptCounter, siNumber)), {
+    birReceiptCounter: siNumber,
+  });
 }
