@@ -65,6 +65,15 @@ test('a request that cannot be read is refused, and the next one is answered', a
   expect((await admin.get('/api/auth/me')).status).toBe(200);
 });
 
+test.each([
+  ['a count of 50,000 products', `{"counts":{${'"1":{"a":1,"b":1,"c":1,"d":1},'.repeat(49_999)}"2":{}}}`, 400],
+  ['500,001 numbers', `{"a":[${'0,'.repeat(500_000)}0]}`, 413],
+  ['500,001 brackets', `{"a":${'['.repeat(500_000)}`, 413],
+  ['500,001 objects', `{"a":[${'{}'.repeat(499_999)}]}`, 413],
+])('%s is only parsed if that is quick', async (_, body, status) => {
+  expect((await admin.post('/api/categories', body)).status).toBe(status);
+});
+
 test('only members of a shop can send large requests', async () => {
   const sent = (path: string, kilobytes: number, headers = {}) =>
     fetch(shop.url + path, { method: 'POST', headers, body: Buffer.alloc(kilobytes * 1024) });
