@@ -87,6 +87,16 @@ test('all screens still open after a broken phone has sent invalid records', asy
   expect(answers[4]!.body).toMatchObject([{ kind: 'single' }]);
 });
 
+test('texts that are too long are cut when a phone sends them, except reports', async () => {
+  const long = 'x'.repeat(30_000);
+  await push('customers', { name: 'Rosa', phone: '-', notes: long });
+  const report = { cashFundId: 1, branchId: 2, userId: 2, userName: 'Ana', date: '2026-12-23', snapshot: {} };
+  await push('closing_reports', { ...report, htmlReport: long }, 'insert', 'long');
+  const lengths = `SELECT length(notes), (SELECT length(html_report) FROM closing_reports WHERE sync_id = 'long')
+    FROM customers WHERE name = 'Rosa'`;
+  expect(await shop.database.all(lengths)).toEqual([[20_000, 30_000]]);
+});
+
 test('tills can sell after a restart, even if a count has an invalid time', async () => {
   const till = await shop.signedIn();
   await till.post('/api/cash-funds/open', { openAmount: 0, branchId: 2, deviceId: till.deviceId });

@@ -66,6 +66,20 @@ test.each([
   expect(await ask(method, path, body)).toEqual([status, answer]);
 });
 
+test.each([
+  [{ notes: 'x'.repeat(20_000) }, 201],
+  [{ notes: 'x'.repeat(20_001) }, 400],
+  [{ items: [{ notes: `data:image/png;base64,${'x'.repeat(20_000)}` }] }, 400],
+  [{ suppliers: [{ htmlReport: 'x'.repeat(20_001) }] }, 400],
+  // The largest honest ones: a long shift, 50,000 products of a promotion, and a video.
+  [{ report: { htmlReport: 'x'.repeat(2_000_000) } }, 201],
+  [{ bundleProductSyncIds: JSON.stringify(Array(50_000).fill(crypto.randomUUID())) }, 201],
+  [{ imageData: `data:video/mp4;base64,${'x'.repeat(3_000_000)}` }, 201],
+  [{ htmlReport: 'x'.repeat(2_000_001) }, 400],
+])('only reports, promotions and pictures may have long texts (case %#)', async (body, status) => {
+  expect((await ask('POST', '/echo', JSON.stringify(body)))[0]).toBe(status);
+});
+
 const db = queries(database);
 beforeEach(async () => {
   await db.delete(categoriesTable);

@@ -3,7 +3,7 @@ import type { SQLiteTable } from 'drizzle-orm/sqlite-core';
 import { clearDepartment } from '../../api/attendance/departments.ts';
 import { readDebt } from '../../api/customers/debts.ts';
 import { type BusinessTable, findRow } from '../../api/frame/changes.ts';
-import type { Body } from '../../api/frame/request.ts';
+import { type Body, cutLongTexts } from '../../api/frame/request.ts';
 import { describeError, refuse } from '../../api/frame/response.ts';
 import type { Work } from '../../api/frame/work.ts';
 import { keepPaymentsAsEntries, removePaymentEntries } from '../../api/register/moneyBack.ts';
@@ -100,7 +100,8 @@ async function applyEntry(work: Work, entry: Body, arrival: Arrival, movedAt: nu
   const table = PUSHED_TABLES.get(String(tableName)) ?? refuse(400, 'Records of this table are not taken.');
   if (orvekAccountId !== work.orvekAccountId) refuse(403, 'This entry belongs to another account.');
   if (typeof syncId !== 'string' || !syncId) refuse(400, 'syncId must be a text.');
-  const record: Body = { ...Object(entry.payload), syncId };
+  const record: Record<string, unknown> = { ...Object(entry.payload), syncId };
+  cutLongTexts(record);
   switch (op) {
     case 'update':
       await awaitInsert(work, table, record, arrival);
