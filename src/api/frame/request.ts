@@ -85,7 +85,8 @@ function readJson(text: string): unknown {
   } catch {
     throw new RequestError(400, 'This request cannot be read: it is not JSON.');
   }
-  for (const [field, part] of Object.entries(Object(value))) refuseUnusable(part, LONG_FIELDS.has(field));
+  const fields = Object(value);
+  for (const field in fields) refuseUnusable(fields[field], LONG_FIELDS.has(field));
   return value;
 }
 
@@ -119,7 +120,8 @@ function refuseUnusable(value: unknown, mayBeLong: boolean, depth = 1): void {
   if (typeof value === 'string' && value.length > LONGEST_TEXT) refuseLongText(value, mayBeLong);
   if (!(value instanceof Object)) return;
   if (depth > DEEPEST) throw new RequestError(400, 'This request cannot be read: it is nested too deeply.');
-  for (const part of Object.values(value)) refuseUnusable(part, mayBeLong, depth + 1);
+  // With many fields, this takes a third of the time of `Object.values`.
+  for (const field in value) refuseUnusable((value as Body)[field], mayBeLong, depth + 1);
 }
 
 function refuseLongText(text: string, mayBeLong: boolean): void {
