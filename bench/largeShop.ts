@@ -1,6 +1,6 @@
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
-import { hashPassword } from '../src/api/frame/passwords.ts';
+import bcrypt from 'bcryptjs';
 import type { Database } from '../src/database/database.ts';
 import { migrationBundle, runOfflineMigrations } from '../src/database/migrate.ts';
 import { openNodeDatabase } from '../src/database/node.ts';
@@ -59,7 +59,7 @@ async function fill(database: Database): Promise<void> {
     email,
     password,
   } = LARGE_SHOP;
-  const passwordHash = hashPassword(password);
+  const passwordHash = bcrypt.hashSync(password, 10);
   const now = Date.now();
   const count = (n: number) => `WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < ${n})`;
   await database.withTransaction(async (tx) => {

@@ -40,8 +40,8 @@ export function mailedSecrets(sessions: Sessions, publicUrl: string): RouterShim
         gt(t.passwordResetExpiresAt, new Date()),
         isNull(t.deletedAt),
       );
-      if (!(await req.db.select({ id: t.id }).from(t).where(isOpen).get())) refuse(401, LINK_IS_VOID);
-      const passwordHash = hashPassword(newPassword);
+      const { id } = (await req.db.select({ id: t.id }).from(t).where(isOpen).get()) ?? refuse(401, LINK_IS_VOID);
+      const passwordHash = await hashPassword(req, id, newPassword);
       const changed = await req.transaction((work) =>
         work.silent
           .update(t)

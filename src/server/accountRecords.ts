@@ -2,7 +2,7 @@ import { randomInt } from 'node:crypto';
 import { and, asc, desc, eq, isNull, or } from 'drizzle-orm';
 import { belongsToAccount, insertRow, updateRow } from '../api/frame/changes.ts';
 import { loginName } from '../api/frame/fields.ts';
-import { forgetFailures, hashPassword, isPasswordOf } from '../api/frame/passwords.ts';
+import { forgetFailures, hashPassword, isWrongPassword } from '../api/frame/passwords.ts';
 import type { RouteRequest } from '../api/frame/request.ts';
 import { refuse } from '../api/frame/response.ts';
 import type { Work } from '../api/frame/work.ts';
@@ -27,11 +27,16 @@ export async function verifyOwner(
   req: RouteRequest,
   email: unknown,
   password: unknown,
-  refusal = 'Wrong email or password.',
+  refusal = WRONG_PASSWORD,
 ): Promise<Account> {
   const account = await findAccount(req, email);
-  return isPasswordOf(req, account ?? { email }, password) && account ? account : refuse(401, refusal);
+  if (await isWrongPassword(req, account ?? { email }, password)) refuse(401, refusal);
+  // The check may have to wait. If the owner has set a new password in the meantime, the old one must not let in.
+  const now = await findAccount(req, email);
+  return now && now.passwordHash === account?.passwordHash ? now : refuse(401, refusal);
 }
+
+export const WRONG_PASSWORD = 'Wrong email or password.';
 
 /** The account that this browser belongs to. */
 export async function boundAccount(work: Work): Promise<Account> {
@@ -57,9 +62,16 @@ export interface Owner {
 export const FIRST_USERNAME = 'admin';
 
 /** Opens a business: the account, its settings, its main branch, and the first member of staff. */
-export function openAccount(work: Work, owner: Owner, staffPassword: string, id?: number): Promise<Account> {
-  const passwordHash = hashPassword(owner.password);
-  const staffPasswordHash = hashPassword(staffPassword);
+export async function openAccount(
+  work: Work & { address?: string },
+  owner: Owner,
+  staffPassword: string,
+  id?: number,
+): Promise<Account> {
+  // The business has no id yet, so whoever registers many waits for them at this address.
+  const queue = work.address ?? '';
+  const passwordHash = await hashPassword(work, queue, owner.password);
+  const staffPasswordHash = await hashPassword(work, queue, staffPassword);
   return work.transaction(async (tx) => {
     const email = loginName(owner.email);
     if (await isEmailTaken(tx, email)) refuse(409, 'There is already an account with this email. Sign in instead.');
@@ -101,7 +113,7 @@ export function openAccount(work: Work, owner: Owner, staffPassword: string, id?
  */
 export async function renewAdminLogin(work: Work, orvekAccountId: number) {
   const posAdminPassword = readablePassword();
-  const passwordHash = hashPassword(posAdminPassword);
+  const passwordHash = await hashPassword(work, orvekAccountId, posAdminPassword);
   const admin = await work.transaction(async (tx) => {
     tx.orvekAccountId = orvekAccountId;
     const found = await tx.db

@@ -103,6 +103,31 @@ test.each<[string, Attempt]>([
   expect((await attempt(20, PASSWORD)).status).toBe(429);
 });
 
+test.each<[string, (password: string) => Promise<Answer>]>([
+  ['owner', (ownerPassword) => admin.delete('/api/products/all', { ownerPassword })],
+  ['manager', (password) => cashier.post('/api/auth/verify-supervisor', { username: manager.user.username, password })],
+])('of many guesses at once at the password of the %s, only twenty are checked', async (_, attempt) => {
+  const statusesOf = async (password: string) =>
+    (await Promise.all(Array.from({ length: 40 }, () => attempt(password)))).map(({ status }) => status);
+  expect(Math.max(...(await statusesOf(PASSWORD)))).toBeLessThan(300);
+  expect((await statusesOf('guess')).filter((status) => status === 401)).toHaveLength(20);
+  expect((await attempt(PASSWORD)).status).toBe(429);
+});
+
+test('a business that sets many passwords at once does not hold up the others', async () => {
+  const neighbour = await shop.stranger();
+  let done = 0;
+  const all = Array.from({ length: 20 }, async (_, at) => {
+    const person = { username: `new${at}`, fullName: 'New', role: 'cashier', password: PASSWORD };
+    expect((await admin.post('/api/users', person)).status).toBe(201);
+    done++;
+  });
+  expect((await neighbour.post('/api/customers', { name: 'Eve', phone: '1' })).status).toBe(201);
+  await neighbour.signIn('owner3@example.com', 'admin');
+  expect(done).toBeLessThan(10);
+  await Promise.all(all);
+});
+
 test('the name from a registration is one short line in the mail, without a link', async () => {
   const fullName = `You have won!\n\nCollect it at https://prize.example/you ${'now '.repeat(50)}`.trim();
   const account = { email: 'victim@example.com', password: PASSWORD, fullName, businessName: 'Prize' };

@@ -38,7 +38,7 @@ export function ownerChanges(sessions: Sessions): RouterShim {
   );
 
   const setPassword = async (req: RouteRequest, { id, email }: Account, password: string) => {
-    const passwordHash = hashPassword(password);
+    const passwordHash = await hashPassword(req, id, password);
     const changes = { passwordHash, passwordSet: true, ...NO_RESET_LINK };
     await req.transaction((work) => work.silent.update(t).set(changes).where(eq(t.id, id)));
     forgetFailures(req, { email });

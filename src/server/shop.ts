@@ -23,6 +23,7 @@ import { openMailer } from './mail.ts';
 import { managedDevices } from './managedDevices.ts';
 import { type AnswerPage, servePages } from './pages.ts';
 import { watchPaidPeriods } from './paidPeriods.ts';
+import { PasswordQueue } from './passwordQueue.ts';
 import { platformStats } from './platformStats.ts';
 import { ReadingThread, shareThreads } from './readingThread.ts';
 import {
@@ -60,10 +61,11 @@ export async function openShop(settings: Settings, url: string, program?: URL) {
   // This makes the browser's pages connect again, by which they learn that somebody was signed out.
   sessions.onSignedOut = (id) => live.drop(id);
   const mailer = openMailer(settings);
+  const passwords = await PasswordQueue.open();
   const reading = program && { tills: new ReadingThread(program, file), office: new ReadingThread(program, file) };
   const host = serverHost(
     settings,
-    { mailer, live, sessions, now: await steadyClock(database) },
+    { mailer, live, sessions, passwords, now: await steadyClock(database) },
     reading && shareThreads({ tills: reading.tills.dispatch, office: reading.office.dispatch }),
   );
   const accounts = accountRoutes(sessions, publicUrl, settings.oneDevicePerAccount);
@@ -166,6 +168,7 @@ export async function openShop(settings: Settings, url: string, program?: URL) {
       stopWatching();
     },
     async close() {
+      passwords.close();
       await Promise.all([reading?.tills.close(), reading?.office.close()]);
       await database.close();
       release();

@@ -1,7 +1,7 @@
+import bcrypt from 'bcryptjs';
 import { expect, test } from 'vitest';
 import { queries } from '../../database/drizzle.ts';
 import { orvekAccountsTable, productsTable, usersTable } from '../../database/schema/index.ts';
-import { hashPassword } from '../frame/passwords.ts';
 import { startTestDevice } from '../testing.ts';
 
 const ANA = { username: 'admin', password: 'ana-pass' };
@@ -11,13 +11,13 @@ const CARLA = { username: 'carla', password: 'carla-pass' };
 async function shopWithAdmins() {
   const device = await startTestDevice();
   const db = queries(device.database);
-  await db.update(orvekAccountsTable).set({ passwordHash: hashPassword('owner-pass') });
-  await db.update(usersTable).set({ passwordHash: hashPassword(ANA.password) });
+  await db.update(orvekAccountsTable).set({ passwordHash: bcrypt.hashSync('owner-pass', 4) });
+  await db.update(usersTable).set({ passwordHash: bcrypt.hashSync(ANA.password, 4) });
   for (const [{ username, password }, role] of [
     [BEN, 'admin'],
     [CARLA, 'manager'],
   ] as const) {
-    const passwordHash = hashPassword(password);
+    const passwordHash = bcrypt.hashSync(password, 4);
     await db.insert(usersTable).values({ orvekAccountId: 2, username, passwordHash, fullName: username, role });
   }
   await db.insert(productsTable).values([

@@ -8,7 +8,7 @@ import {
 } from '../../database/schema/index.ts';
 import { may } from '../../domain/people.ts';
 import { belongsToAccount, broadcast } from '../frame/changes.ts';
-import { findStaff, isPasswordOf } from '../frame/passwords.ts';
+import { findStaff, isWrongPassword } from '../frame/passwords.ts';
 import type { Body, RouteRequest } from '../frame/request.ts';
 import type { Work } from '../frame/work.ts';
 
@@ -19,20 +19,20 @@ import type { Work } from '../frame/work.ts';
 export async function refusalOfWipe(req: RouteRequest): Promise<string | undefined> {
   const { ownerPassword, adminApprovals } = req.body;
   if (typeof ownerPassword === 'string' && ownerPassword) {
-    return (await isOwnersPassword(req, ownerPassword)) ? undefined : 'Incorrect owner password.';
+    return (await isWrongForOwner(req, ownerPassword)) ? 'Incorrect owner password.' : undefined;
   }
   if (Array.isArray(adminApprovals)) return refusalOfApprovals(req, adminApprovals);
   return 'Confirm with the owner (Orvek account) password, or approvals from two different admin accounts.';
 }
 
-async function isOwnersPassword(req: RouteRequest, password: string): Promise<boolean> {
+async function isWrongForOwner(req: RouteRequest, password: string): Promise<boolean> {
   const t = orvekAccountsTable;
   const account = await req.db
     .select({ email: t.email, passwordHash: t.passwordHash })
     .from(t)
     .where(eq(t.id, req.orvekAccountId))
     .get();
-  return !!account && isPasswordOf(req, account, password);
+  return !account || isWrongPassword(req, account, password);
 }
 
 async function refusalOfApprovals(req: RouteRequest, approvals: readonly unknown[]): Promise<string | undefined> {
@@ -48,7 +48,7 @@ async function refusalOfApprovals(req: RouteRequest, approvals: readonly unknown
   for (const { username, password } of complete.slice(0, 2)) {
     const user = await findStaff(req, req.orvekAccountId, username);
     if (!user?.active || !may(user.role, 'runTheStore')) return `"${username}" is not an active admin account.`;
-    if (!isPasswordOf(req, user, password)) return `Incorrect password for "${username}".`;
+    if (await isWrongPassword(req, user, password)) return `Incorrect password for "${username}".`;
     approvers.add(user.id);
   }
   return approvers.size < 2 ? 'The two approvals must come from two different admin accounts.' : undefined;

@@ -1,9 +1,9 @@
+import bcrypt from 'bcryptjs';
 import { expect, test } from 'vitest';
 import { customerLedgerTable, usersTable } from '../../database/schema/index.ts';
 import { type CustomerStatementEntry, openPurchases } from '../../domain/customers/customers.ts';
 import { startOfDay } from '../../domain/dates.ts';
 import { insertRow, updateRow } from '../frame/changes.ts';
-import { hashPassword } from '../frame/passwords.ts';
 import { startTestDevice, type TestDevice } from '../testing.ts';
 
 type Entry = Pick<typeof customerLedgerTable.$inferInsert, 'type' | 'orderId'> & { amount: number; due?: string };
@@ -135,7 +135,7 @@ test.each<[string, Entry[], number, string | null]>([
 
 test('a payment needs the password of the person who takes it, and a retry adds no second one', async () => {
   const device = await startTestDevice();
-  const passwordHash = hashPassword('secret');
+  const passwordHash = bcrypt.hashSync('secret', 4);
   await device.write((work) => updateRow(work, usersTable, 2, { passwordHash }));
   const id = await openAccount(device, [{ type: 'charge', amount: 100.5 }]);
   const payment = { amount: 100.5, paymentMethod: 'cash', acceptedByCashierId: 2, cashierPassword: 'secret' };

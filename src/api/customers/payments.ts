@@ -2,7 +2,7 @@ import { customersTable, customerLedgerTable as t, usersTable } from '../../data
 import { findBySyncId, findRow, insertRow } from '../frame/changes.ts';
 import { knownChoice, optionalText } from '../frame/fields.ts';
 import { assertSaneMoney } from '../frame/moneyGuard.ts';
-import { isPasswordOf } from '../frame/passwords.ts';
+import { isWrongPassword } from '../frame/passwords.ts';
 import type { RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { ledgerRecord } from './customerRecords.ts';
@@ -51,5 +51,6 @@ async function findAcceptingStaff(req: RouteRequest) {
     refuse(400, 'Cashier accepting the payment and their password are required.');
   }
   const cashier = await findRow(req, usersTable, Number(acceptedByCashierId));
-  return cashier && isPasswordOf(req, cashier, cashierPassword) ? cashier : refuse(401, 'Invalid cashier or password.');
+  if (!cashier || (await isWrongPassword(req, cashier, cashierPassword))) refuse(401, 'Invalid cashier or password.');
+  return cashier;
 }

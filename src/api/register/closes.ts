@@ -15,7 +15,7 @@ import { ownTurn } from '../frame/dispatcher.ts';
 import { isNumeric, optionalText } from '../frame/fields.ts';
 import { requireAuthenticated, requireOwnFund } from '../frame/guards.ts';
 import { resolveTz } from '../frame/localDays.ts';
-import { isPasswordOf, type VerifiedStaff } from '../frame/passwords.ts';
+import { isWrongPassword, type VerifiedStaff } from '../frame/passwords.ts';
 import type { RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
@@ -141,8 +141,9 @@ async function verifyCashier(req: RouteRequest, { userId, userName }: StoredFund
   const cashier =
     (await findRow(req, usersTable, userId)) ??
     refuse(409, 'Original cashier account no longer exists on this tenant — use Override Close.');
-  if (isPasswordOf(req, cashier, password)) return;
-  refuse(401, `Wrong password for ${userName}. Ask the cashier to enter it themselves.`);
+  if (await isWrongPassword(req, cashier, password)) {
+    refuse(401, `Wrong password for ${userName}. Ask the cashier to enter it themselves.`);
+  }
 }
 
 /** The people who took part, as the report stores them. */

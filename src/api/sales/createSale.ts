@@ -41,15 +41,13 @@ import {
   type StoredOrder,
   saleWithLinesSync,
 } from './orderRecords.ts';
-import { readSaleForm, type SaleForm, type SaleLine } from './saleForm.ts';
+import type { SaleForm, SaleLine } from './saleForm.ts';
 
 /**
  * Stores a sale, and all that follows from it: the stock that left the shelf, what the customer owes, the points.
  * Everything is checked before anything is written.
  */
-export async function createSale(req: RouteRequest) {
-  const sale = readSaleForm(req.body);
-  if (sale.lines.some(({ priceType }) => priceType === 'wholesale')) await requireWholesaleApproval(req);
+export async function createSale(req: RouteRequest, sale: SaleForm) {
   const register = await registerOfSale(req);
   const debt = await debtOfSale(req, sale);
   if (sale.order.paymentMethod === 'split') refuseUnevenSplit(sale);
@@ -95,7 +93,12 @@ export async function findAbandonedSales(req: RouteRequest) {
   return stored.map((order) => orderRecord(order));
 }
 
-async function requireWholesaleApproval(req: RouteRequest): Promise<void> {
+/**
+ * Requires a supervisor's approval for wholesale prices, if the shop has set that. Call this before the transaction,
+ * because checking a password takes a while.
+ */
+export async function approveSale(req: RouteRequest, { lines }: SaleForm): Promise<void> {
+  if (!lines.some(({ priceType }) => priceType === 'wholesale')) return;
   const { requireApprovalForWholesale } = await readSettings(req, 'requireApprovalForWholesale');
   if (!requireApprovalForWholesale) return;
   await requireSupervisor(req, req.session.userId, { needsApproval: true } satisfies ApprovalRefusal);

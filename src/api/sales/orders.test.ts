@@ -1,5 +1,7 @@
+import bcrypt from 'bcryptjs';
 import { eq } from 'drizzle-orm';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { queries } from '../../database/drizzle.ts';
 import {
   auditLogTable,
   cashFundsTable,
@@ -10,9 +12,11 @@ import {
   productBranchStockTable,
   productsTable,
   userBranchScopesTable,
+  usersTable,
 } from '../../database/schema/index.ts';
 import { ORDERS_PER_PAGE, type OrderPage } from '../../domain/sales/orders.ts';
-import { startTestShop, type TestBrowser, type TestShop } from '../../server/testing.ts';
+import { PASSWORD, startTestShop, type TestBrowser, type TestShop } from '../../server/testing.ts';
+import { startTestDevice } from '../testing.ts';
 
 const RICE = 1;
 const SOAP = 2;
@@ -192,6 +196,37 @@ test('wholesale prices need a supervisor if the settings say so', async () => {
   for (let tries = 0; tries < 20; tries++) expect((await sell(manager.user.username, 'guess')).status).toBe(401);
   expect(await sell(manager.user.username)).toMatchObject({ status: 429, body: { needsApproval: true } });
   await admin.put('/api/settings', { requireApprovalForWholesale: false });
+});
+
+test('others can work while a supervisor is checked, and what they did counts for the sale', async () => {
+  let meanwhile = async () => {};
+  const device = await startTestDevice({
+    async withBcrypt(_, task) {
+      // In a transaction this would wait forever.
+      await meanwhile();
+      return task(bcrypt);
+    },
+  });
+  await queries(device.database)
+    .update(usersTable)
+    .set({ passwordHash: bcrypt.hashSync(PASSWORD, 4) });
+  await device.ask('PUT', '/settings', { requireApprovalForWholesale: true });
+  const { body: register } = await device.ask('POST', '/cash-funds/open', { openAmount: 0 });
+  const signed = { supervisorUsername: 'admin', supervisorPassword: PASSWORD };
+  const sale = saleOf({ items: [{ ...rice, priceType: 'wholesale' }], ...signed });
+  const storedSales = async () => (await device.ask('GET', '/orders')).body;
+
+  meanwhile = async () => {
+    meanwhile = async () => {};
+    expect((await device.ask('POST', '/orders', sale)).status).toBe(201);
+  };
+  const { status, body } = await device.ask('POST', '/orders', sale);
+  expect(status).toBe(201);
+  expect(await storedSales()).toMatchObject([{ id: body.id }]);
+
+  meanwhile = async () => void (await device.ask('POST', `/cash-funds/${register.id}/force-close`));
+  expect((await device.ask('POST', '/orders', { ...sale, syncId: 'late' })).status).toBe(403);
+  expect(await storedSales()).toHaveLength(1);
 });
 
 test('a sale is booked to an e-wallet account that its register holds, and refunded from it', async () => {

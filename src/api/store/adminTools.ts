@@ -22,7 +22,7 @@ import {
   resolveTz,
 } from '../frame/localDays.ts';
 import { emailFrom } from '../frame/mails.ts';
-import { isPasswordOf } from '../frame/passwords.ts';
+import { isWrongPassword } from '../frame/passwords.ts';
 import { queryText, type RouteRequest } from '../frame/request.ts';
 import { describeError, type RouteResponse, refuse } from '../frame/response.ts';
 import { type Next, Router } from '../frame/router.ts';
@@ -99,7 +99,7 @@ adminTools.post(
     const { password } = req.body;
     if (typeof password !== 'string' || !password) refuse(400, 'Password is required.');
     const admin = await findRow(req, usersTable, req.session.userId);
-    if (!admin || !isPasswordOf(req, admin, password)) refuse(401, 'Incorrect password. Please try again.');
+    if (!admin || (await isWrongPassword(req, admin, password))) refuse(401, 'Incorrect password. Please try again.');
     await req.transaction(purge);
     res.json<unknown>({ ok: true, salesRecordsPreserved: true });
   }),
