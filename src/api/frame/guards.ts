@@ -3,7 +3,6 @@ import { usersTable } from '../../database/schema/index.ts';
 import { may, RIGHTS, type Right } from '../../domain/people.ts';
 import { findUsersOpenFund } from './openFunds.ts';
 import type { RouteRequest } from './request.ts';
-import { refuse } from './response.ts';
 import type { Handler } from './router.ts';
 import { getSession } from './session.ts';
 
@@ -58,24 +57,18 @@ export function requireAuthenticated(): Handler {
 
 /** Requires that the caller has an open register, on this device if the request names one. Sets `req.openFund`. */
 export function requireOwnFund(): Handler {
-  return async function requireOwnFund(req, _res, next) {
-    await requireOpenFund(req);
+  return async function requireOwnFund(req, res, next) {
+    const { userId, orvekAccountId } = getSession(req);
+    if (!userId || !orvekAccountId) return res.status(401).json({ error: 'Not authenticated' });
+    const deviceId = deviceIdOf(req);
+    const fund = await findUsersOpenFund(req, { tenantId: orvekAccountId, userId, deviceId });
+    if (!fund) {
+      const where = deviceId ? ' on this device' : '';
+      return res.status(403).json({ error: `No open register${where}. Open the register first.` });
+    }
+    req.openFund = { id: fund.id, branchId: fund.branchId };
     return next();
   };
-}
-
-/**
- * Sets `req.openFund`, or refuses the request if the caller has no open register. A route that waits for a password
- * calls this again in its transaction, because the register may have been closed in the meantime.
- */
-export async function requireOpenFund(req: RouteRequest): Promise<void> {
-  const { userId, orvekAccountId } = getSession(req);
-  if (!userId || !orvekAccountId) refuse(401, 'Not authenticated');
-  const deviceId = deviceIdOf(req);
-  const fund = await findUsersOpenFund(req, { tenantId: orvekAccountId, userId, deviceId });
-  const where = deviceId ? ' on this device' : '';
-  if (!fund) refuse(403, `No open register${where}. Open the register first.`);
-  req.openFund = { id: fund.id, branchId: fund.branchId };
 }
 
 /** Requires that the caller has an open register, unless the store fund pays. */

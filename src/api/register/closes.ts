@@ -22,7 +22,7 @@ import { Router } from '../frame/router.ts';
 import { requireSupervisor } from '../frame/supervisor.ts';
 import type { Work } from '../frame/work.ts';
 import { readReport, storeReport } from './closingReports.ts';
-import { fundRecord, ownFund, readFund, refuseForeignFund, type StoredFund } from './fundRecords.ts';
+import { fundRecord, ownFund, readOpenFund, refuseForeignFund, type StoredFund } from './fundRecords.ts';
 import { readShift, refuseOutdatedCount } from './shiftTakings.ts';
 
 /** Routes for the four ways to close a register. */
@@ -130,11 +130,6 @@ const NO_SUPERVISOR = 'Supervisor credentials are required.';
 function fundId({ params }: RouteRequest): number {
   const id = Number.parseInt(params.id ?? '', 10);
   return Number.isNaN(id) ? refuse(400, 'Invalid fund id') : id;
-}
-
-async function readOpenFund(work: Work, id: number | string | undefined): Promise<StoredFund> {
-  const fund = await readFund(work, id);
-  return fund.closeTime ? refuse(409, 'Register is already closed.') : fund;
 }
 
 async function verifyCashier(req: RouteRequest, { userId, userName }: StoredFund, password: unknown): Promise<void> {

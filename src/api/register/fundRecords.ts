@@ -36,6 +36,12 @@ export async function readFund(work: Work, id: RowId): Promise<StoredFund> {
   return (await findRow(work, t, id)) ?? refuse(404, 'Fund not found');
 }
 
+/** Reads a register, and refuses a closed one. Call this again in the transaction if the route had to wait before it. */
+export async function readOpenFund(work: Work, id: RowId): Promise<StoredFund> {
+  const fund = await readFund(work, id);
+  return fund.closeTime ? refuse(409, 'Register is already closed.') : fund;
+}
+
 /** Reads the caller's own open register, and refuses any other one. */
 export async function ownFund(req: RouteRequest): Promise<StoredFund> {
   const id = Number.parseInt(req.params.id ?? '', 10);

@@ -225,7 +225,7 @@ test('others can work while a supervisor is checked, and what they did counts fo
   expect(await storedSales()).toMatchObject([{ id: body.id }]);
 
   meanwhile = async () => void (await device.ask('POST', `/cash-funds/${register.id}/force-close`));
-  expect((await device.ask('POST', '/orders', { ...sale, syncId: 'late' })).status).toBe(403);
+  expect((await device.ask('POST', '/orders', { ...sale, syncId: 'late' })).status).toBe(409);
   expect(await storedSales()).toHaveLength(1);
 });
 
