@@ -65,7 +65,7 @@ export async function openShop(settings: Settings, url: string, program?: URL) {
   const reading = program && { tills: new ReadingThread(program, file), office: new ReadingThread(program, file) };
   const host = serverHost(
     settings,
-    { mailer, live, sessions, passwords, now: await steadyClock(database) },
+    { mailer, live, sessions, withBcrypt: passwords.withBcrypt, now: await steadyClock(database) },
     reading && shareThreads({ tills: reading.tills.dispatch, office: reading.office.dispatch }),
   );
   const accounts = accountRoutes(sessions, publicUrl, settings.oneDevicePerAccount);
