@@ -42,8 +42,7 @@ export interface Host {
   /** The address that receives problem reports. */
   readonly supportEmail?: string;
   /**
-   * Hashes and checks passwords without stopping the other requests. Absent on a phone, which does it in its page
-   * (`bcryptInPage`).
+   * Hashes and checks passwords so that no business holds up the others. Absent on a phone, where nobody else waits.
    */
   readonly withBcrypt?: WithBcrypt;
   /** Limits how often somebody may try a wrong password. A phone has no limit (`noFailureLimit`). */
