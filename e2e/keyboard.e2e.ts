@@ -88,3 +88,26 @@ test('in tables of numbers, Enter moves down and the next number replaces the ol
   await count(page.getByLabel('₱1,000'), '4', '1', '2');
   await page.getByText('₱4,900.00').first().waitFor();
 });
+
+test('after a letter in a list, Tab leads to the field that this choice adds', async () => {
+  const owner = await open.shop.signedIn();
+  const { user } = await open.shop.signedIn('staff', { fullName: 'Ana Cruz' });
+  const page = await open.pageOf(owner, '/users');
+  await page.getByRole('row', { name: 'Ana Cruz' }).getByRole('button', { name: 'Edit' }).click();
+  const dialog = page.getByRole('dialog');
+  for (const [list, keys] of [
+    ['Pay Type', ['p', 'Tab', ...'95']],
+    ['Employment Status', ['t', 'Tab', ...'12152026']],
+  ] as const) {
+    await dialog.getByLabel(list).focus();
+    for (const key of keys) await page.keyboard.press(key, { delay: 90 });
+  }
+  await dialog.getByRole('button', { name: 'Update' }).click();
+  await dialog.waitFor({ state: 'detached' });
+  const { body: users } = await owner.get('/api/users?includeTerminated=true');
+  expect(users.find(({ id }: { id: number }) => id === user.id)).toMatchObject({
+    payType: 'hourly',
+    payRate: '95.00',
+    terminatedAt: '2026-12-15T00:00:00.000Z',
+  });
+});

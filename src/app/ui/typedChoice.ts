@@ -33,6 +33,8 @@ export function useTypedChoice(tell: (isDone: boolean) => void) {
         currentTarget.blur();
         currentTarget.focus();
       } else if (key === 'Enter') end(true);
+      // The choice may add the next field, so it must be there before the browser moves the focus.
+      else if (key === 'Tab' && currentTarget instanceof HTMLSelectElement) end(true);
     },
     onBlurCapture: () => end(true),
   };
