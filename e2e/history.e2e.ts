@@ -59,6 +59,9 @@ test('a sale keeps its invoice number on the first print, on copies and when it 
   expect(await paper(page, 'SI No: 0000000001')).toContain('VATable Sales\n₱44.64');
 
   await page.getByRole('link', { name: 'Sales History' }).click();
+  // An emptied date no longer limits the list, even while its field has the focus.
+  await page.getByLabel('From', { exact: true }).press('Backspace');
+  await page.getByRole('button', { name: 'Today', pressed: false }).waitFor();
   await page.locator('.orders-filter-row').getByText('2 orders').waitFor();
   await page.getByRole('row').nth(1).click();
   await page.getByRole('button', { name: 'Reprint' }).click();

@@ -133,16 +133,20 @@ test('a scan presses no button and changes no chosen day', async () => {
 });
 
 test('a fund entry gets the day that was typed, and never one from a scan', async () => {
-  const page = await open.pageOf(owner, '/fund');
+  // The date field still begins with the month. On Windows, too, its order can differ from the browser's language.
+  const page = await open.pageOf(owner, '/fund', { locale: 'en-GB' });
   const today = formatLocalDate();
   const type = (keys: string) => page.keyboard.type(keys, { delay: 90 });
   const save = () => press(page, 'Save Entry');
   const ways: [enterDay: () => Promise<void>, day: string][] = [
     [() => type('122325\n'), '2025-12-23'],
     [() => type('12222025').then(save), '2025-12-22'],
+    [() => type('2/1/2025\n'), '2025-02-01'],
+    [() => type('12/3/25').then(save), '2025-12-03'],
     // Month and year stay as they are.
     [() => page.keyboard.press('Tab').then(() => type('07\n')), `${today.slice(0, 8)}07`],
     [() => scan(page, RICE).then(save), today],
+    [() => scan(page, '1-5-2025').then(save), today],
     [() => scanWith({ ...TAB, ...STUMBLING }, page, RICE).then(save), today],
   ];
   for (const [enterDay] of ways) {

@@ -59,6 +59,10 @@ test('an owner can add a staff member, then their hours and pay in the same dial
   await page.keyboard.press('Enter');
   await editor.getByRole('group', { name: 'Uniform', exact: true }).waitFor();
 
+  await editor.getByLabel('Hire Date').focus();
+  await page.keyboard.type('13/1/2026\n', { delay: 90 });
+  await editor.getByText('This date is incomplete or does not exist.').waitFor();
+  await page.keyboard.type('1/13/2026', { delay: 90 });
   await editor.getByLabel('Address').fill('27 Bonifacio Street');
   await page.keyboard.press('Enter');
   await editor.waitFor({ state: 'detached' });
@@ -68,6 +72,7 @@ test('an owner can add a staff member, then their hours and pay in the same dial
     fullName: 'Ana Cruz',
     role: 'cashier',
     birthday: '1985-09-15',
+    hireDate: '2026-01-13',
     address: '27 Bonifacio Street',
     payType: 'monthly',
     paySchedule: 'monthly_last',

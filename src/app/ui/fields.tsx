@@ -2,6 +2,7 @@ import { ChevronDown, Eye, EyeOff } from 'lucide-react';
 import {
   type ComponentProps,
   createContext,
+  type KeyboardEvent,
   type ReactNode,
   useContext,
   useId,
@@ -12,9 +13,11 @@ import {
 import { currencySymbol } from '../../domain/money.ts';
 import { fieldNumber, type NumberRules, numberFieldText, readNumber, typedNumber } from '../../domain/numbers.ts';
 import { cx, look } from './classes.ts';
+import { isAmidScan } from './scans.ts';
 import { ErrorLine, Text } from './text.tsx';
 import { toast } from './toast.tsx';
 import { useTypedChoice } from './typedChoice.ts';
+import { readTypedDate } from './typedDate.ts';
 import { useReplaceOnTyping } from './typedOver.ts';
 
 /**
@@ -243,19 +246,50 @@ export function NumericInput({
  */
 export function DateInput({ value, className, onChange, ...rest }: Omit<Control<'input'>, 'type'>) {
   const field = useRef<HTMLInputElement>(null);
+  /** The characters typed in a row, and the date that the field had before them. */
+  const typed = useRef({ keys: '', old: '' });
   const { typing, watching } = useTypedChoice(tell);
   useLayoutEffect(() => {
     const { current } = field;
-    if (current && current.value !== value && !typing.current) current.value = value;
+    if (!current || current.value === value || typing.current) return;
+    current.value = value;
+    current.setCustomValidity('');
   }, [value, typing]);
 
   function tell(isDone: boolean) {
     const date = field.current;
-    if (!date) return;
+    if (!date || !correctDate(date, isDone)) return;
     if (isDone) completeYear(date);
     // Wait while the year begins with a zero. Somebody who types 2026 passes 0002, 0020 and 0202.
-    else if (date.validity.badInput || date.value.startsWith('0')) return;
+    else if (date.value.startsWith('0')) return;
     if (date.value !== value) onChange?.(date.value);
+  }
+
+  /** Corrects a date that was typed with separators. Returns false if the rest of it may still follow. */
+  function correctDate(date: HTMLInputElement, isDone: boolean): boolean {
+    const { keys, old } = typed.current;
+    const hasYear = /\d{4}$/.test(keys);
+    if (isDone || hasYear) typed.current.keys = '';
+    const day = readTypedDate(keys, old);
+    if (day === undefined) return true;
+    if (!day && !isDone && !hasYear) return false;
+    // Without such a date, the field counts as incomplete, whatever the browser made of the keys.
+    if (day || hasYear || date.value) {
+      date.value = day;
+      date.setCustomValidity(day ? '' : INCOMPLETE_DATE);
+    }
+    return true;
+  }
+
+  function watchKeys({ key, ctrlKey, metaKey, nativeEvent, currentTarget: date }: KeyboardEvent<HTMLInputElement>) {
+    if (/^(Shift|Tab|Enter)$/.test(key)) return;
+    date.setCustomValidity('');
+    // Backspace and arrow keys change the date that the field shows.
+    if (key.length > 1 || ctrlKey || metaKey) return void correctDate(date, true);
+    const { keys } = typed.current;
+    if (!keys) typed.current.old = date.value;
+    // A barcode may have separators, too.
+    if (/\w/.test(key) || (keys && !isAmidScan(nativeEvent))) typed.current.keys += key;
   }
 
   return (
@@ -265,11 +299,18 @@ export function DateInput({ value, className, onChange, ...rest }: Omit<Control<
       {...useContext(Labelled)}
       {...watching}
       className={cx(look.field, className)}
-      onChange={() => typing.current || tell(false)}
+      onKeyDown={watchKeys}
+      onPointerDown={({ currentTarget }) => correctDate(currentTarget, true)}
+      onChange={({ currentTarget }) => {
+        currentTarget.setCustomValidity('');
+        if (!typing.current) tell(false);
+      }}
       {...rest}
     />
   );
 }
+
+const INCOMPLETE_DATE = 'This date is incomplete or does not exist. Type month, day and year.';
 
 /** Turns the year 26 into 2026, and the 85 of a birthday into 1985. */
 function completeYear(date: HTMLInputElement) {
@@ -285,10 +326,10 @@ function completeYear(date: HTMLInputElement) {
  */
 export function refuseHalfTypedDates(box: HTMLElement | null) {
   const dates = box?.querySelectorAll<HTMLInputElement>('input[type="date"]') ?? [];
-  const halfTyped = [...dates].find(({ validity }) => validity.badInput);
+  const halfTyped = [...dates].find(({ validity }) => validity.badInput || validity.customError);
   if (!halfTyped) return;
   halfTyped.focus();
-  throw new Error('This date is incomplete or does not exist. Type month, day and year.');
+  throw new Error(INCOMPLETE_DATE);
 }
 
 export function PasswordInput({ containerClassName, className, disabled, ...rest }: PasswordInputProps) {

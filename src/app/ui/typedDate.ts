@@ -1,0 +1,42 @@
+import { isCalendarDay, shopFormat } from '../../domain/dates.ts';
+
+const SEPARATORS = /[/.-]+/;
+
+/**
+ * Reads a date that was typed with separators, such as "2/1/2026". The parts that were not typed come from the `old`
+ * date. The result is "" if there is no such date, and undefined if `keys` have no separator.
+ *
+ * Browsers ignore separators: after "2/1", they take the 2 of the year for the second digit of the day.
+ */
+export function readTypedDate(keys: string, old: string): string | undefined {
+  if (!SEPARATORS.test(keys)) return undefined;
+  // After two digits the browser shows the next part, so the year may follow without a separator.
+  const [first, second, year, ...rest] = keys.replace(/\d{4}$/, '/$&').split(SEPARATORS);
+  const [oldYear, oldMonth, oldDay] = old.split('-');
+  const [month, day] = isMonthFirst() ? [first, second] : [second, first];
+  const date = [
+    (year || oldYear || '').padStart(4, '0'),
+    (month || oldMonth || '').padStart(2, '0'),
+    (day || oldDay || '').padStart(2, '0'),
+  ].join('-');
+  return rest.length === 0 && isCalendarDay(date) && date > '0001' ? date : '';
+}
+
+/**
+ * Whether date fields show the month before the day. On Windows that is a setting of the system, and `Intl` doesn't know
+ * it. So this measures two fields: a part on a line of its own needs one line less if it comes first.
+ */
+function isMonthFirst(): boolean {
+  const [month = 0, day = 0] = [
+    '[&::-webkit-datetime-edit-month-field]:block',
+    '[&::-webkit-datetime-edit-day-field]:block',
+  ].map((className) => {
+    const field = Object.assign(document.createElement('input'), { type: 'date', className });
+    document.body.append(field);
+    const { offsetHeight } = field;
+    field.remove();
+    return offsetHeight;
+  });
+  // Firefox can't be measured, but its fields follow `Intl`.
+  return month === day ? shopFormat().formatToParts()[0]?.type === 'month' : month < day;
+}
