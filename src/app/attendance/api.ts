@@ -3,33 +3,15 @@ import type { Department, DepartmentForm } from '../../domain/attendance/departm
 import type { Holiday, HolidayForm } from '../../domain/attendance/holidays.ts';
 import type { LeaveBalance } from '../../domain/attendance/leave.ts';
 import type { Position, PositionForm } from '../../domain/attendance/positions.ts';
-import type { AttendanceRecord, AttendanceScanEvent, AttendanceScanResult } from '../../domain/attendance/records.ts';
+import type { AttendanceRecord } from '../../domain/attendance/records.ts';
 import type { requestBody } from '../../domain/attendance/requestForm.ts';
 import type { AttendanceRequest, RequestType, UserScheduleOverride } from '../../domain/attendance/requests.ts';
-import type {
-  ScheduleLockStatus,
-  UserSchedule,
-  UserScheduleForm,
-  WorkingHours,
-} from '../../domain/attendance/schedules.ts';
+import type { UserSchedule, UserScheduleForm, WorkingHours } from '../../domain/attendance/schedules.ts';
 import type { AttendanceSummary } from '../../domain/attendance/summary.ts';
 import type { Days } from '../../domain/period.ts';
 import { filterQuery, get, type NewRecord, patch, post, put, query, remove } from '../shell/api.ts';
 import { download } from '../shell/download.ts';
 import { useHistory } from '../shell/queries.ts';
-
-export const checkScheduleLock = (now: { localDate: string; localTime: string }) =>
-  get<ScheduleLockStatus>(`/api/attendance/schedule-lock-check${query(now)}`);
-
-/** The latest clock-ins and clock-outs of the last 24 hours. They can be read before anybody has signed in. */
-export const useRecentScans = (refetchInterval: number) =>
-  useQuery({
-    queryKey: ['attendanceScanRecent'],
-    queryFn: () => get<{ items: AttendanceScanEvent[] }>('/api/attendance-scan/recent'),
-    refetchInterval,
-    retry: false,
-  });
-export const scanAttendanceBadge = (barcode: string) => post<AttendanceScanResult>('/api/attendance-scan', { barcode });
 
 /** Sends the changes of a form. If nothing was changed, no request is made. */
 const change = async (path: string, changes: object) => Object.keys(changes).length > 0 && put(path, changes);

@@ -4,9 +4,10 @@ import { may, type Role } from '../../domain/people.ts';
 import { type ChosenPeriod, type Days, formatDateRange } from '../../domain/period.ts';
 import { useUsers } from '../store/api.ts';
 import { Button, cx, Dialog, look, Period } from '../ui/index.ts';
-import { exportAttendance, exportTimeRecords, useRecentScans } from './api.ts';
+import { exportAttendance, exportTimeRecords } from './api.ts';
 import { ManualEntryModal } from './records/manualEntryDialog.tsx';
 import type { TabProps } from './tabs.ts';
+import { useRecentScans } from './timeClock/api.ts';
 import { TimeClockPanel } from './timeClock/timeClockPanel.tsx';
 
 /**

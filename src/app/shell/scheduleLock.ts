@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query';
 import { useEffect, useRef } from 'react';
 import { useLocation } from 'wouter';
 import { formatClockTime, todayLocalDate } from '../../domain/dates.ts';
-import { checkScheduleLock } from '../attendance/api.ts';
+import { checkScheduleLock } from '../attendance/timeClock/api.ts';
 import { whenServed } from '../sales/terminal/terminal.ts';
 import { useAuth } from './auth.ts';
 

@@ -1,23 +1,11 @@
 import { ChevronDown, Eye, EyeOff } from 'lucide-react';
-import {
-  type ComponentProps,
-  createContext,
-  type KeyboardEvent,
-  type ReactNode,
-  useContext,
-  useId,
-  useLayoutEffect,
-  useRef,
-  useState,
-} from 'react';
+import { type ComponentProps, createContext, type ReactNode, useContext, useId, useState } from 'react';
 import { currencySymbol } from '../../domain/money.ts';
 import { fieldNumber, type NumberRules, numberFieldText, readNumber, typedNumber } from '../../domain/numbers.ts';
 import { cx, look } from './classes.ts';
-import { isAmidScan } from './scans.ts';
 import { ErrorLine, Text } from './text.tsx';
 import { toast } from './toast.tsx';
 import { useTypedChoice } from './typedChoice.ts';
-import { readTypedDate } from './typedDate.ts';
 import { useReplaceOnTyping } from './typedOver.ts';
 
 /**
@@ -92,7 +80,8 @@ export function FormPart({ title, children }: { title?: string; children: ReactN
   );
 }
 
-const Labelled = createContext<Pick<ComponentProps<'input'>, 'id' | 'aria-invalid' | 'aria-describedby'>>({});
+/** The attributes that connect the control in a `Field` with its label, hint and error. */
+export const Labelled = createContext<Pick<ComponentProps<'input'>, 'id' | 'aria-invalid' | 'aria-describedby'>>({});
 
 /**
  * Returns the attributes that connect a button in a `Field` with its label and error. A screen reader reads the label
@@ -111,7 +100,7 @@ export function useLabelledButton(valueId: string): ComponentProps<'button'> {
 }
 
 /** The properties of a native control, except that `onChange` receives the new value. */
-type Control<Element extends 'input' | 'select' | 'textarea', Value = string> = Omit<
+export type Control<Element extends 'input' | 'select' | 'textarea', Value = string> = Omit<
   ComponentProps<Element>,
   'value' | 'onChange'
 > & { value: Value; onChange?: (value: Value) => void };
@@ -238,98 +227,6 @@ export function NumericInput({
       {...rest}
     />
   );
-}
-
-/**
- * A date that people type. `onChange` receives the day when they pause, press Enter or leave the field. The field takes
- * over `value` only when that changes, because a redraw would delete half-typed digits. Screens use `MobileDatePicker`.
- */
-export function DateInput({ value, className, onChange, ...rest }: Omit<Control<'input'>, 'type'>) {
-  const field = useRef<HTMLInputElement>(null);
-  /** The characters typed in a row, and the date that the field had before them. */
-  const typed = useRef({ keys: '', old: '' });
-  const { typing, watching } = useTypedChoice(tell);
-  useLayoutEffect(() => {
-    const { current } = field;
-    if (!current || current.value === value || typing.current) return;
-    current.value = value;
-    current.setCustomValidity('');
-  }, [value, typing]);
-
-  function tell(isDone: boolean) {
-    const date = field.current;
-    if (!date || !correctDate(date, isDone)) return;
-    if (isDone) completeYear(date);
-    // Wait while the year begins with a zero. Somebody who types 2026 passes 0002, 0020 and 0202.
-    else if (date.value.startsWith('0')) return;
-    if (date.value !== value) onChange?.(date.value);
-  }
-
-  /** Corrects a date that was typed with separators. Returns false if the rest of it may still follow. */
-  function correctDate(date: HTMLInputElement, isDone: boolean): boolean {
-    const { keys, old } = typed.current;
-    const hasYear = /\d{4}$/.test(keys);
-    if (isDone || hasYear) typed.current.keys = '';
-    const day = readTypedDate(keys, old);
-    if (day === undefined) return true;
-    if (!day && !isDone && !hasYear) return false;
-    // Without such a date, the field counts as incomplete, whatever the browser made of the keys.
-    if (day || hasYear || date.value) {
-      date.value = day;
-      date.setCustomValidity(day ? '' : INCOMPLETE_DATE);
-    }
-    return true;
-  }
-
-  function watchKeys({ key, ctrlKey, metaKey, nativeEvent, currentTarget: date }: KeyboardEvent<HTMLInputElement>) {
-    if (/^(Shift|Tab|Enter)$/.test(key)) return;
-    date.setCustomValidity('');
-    // Backspace and arrow keys change the date that the field shows.
-    if (key.length > 1 || ctrlKey || metaKey) return void correctDate(date, true);
-    const { keys } = typed.current;
-    if (!keys) typed.current.old = date.value;
-    // A barcode may have separators, too.
-    if (/\w/.test(key) || (keys && !isAmidScan(nativeEvent))) typed.current.keys += key;
-  }
-
-  return (
-    <input
-      ref={field}
-      type="date"
-      {...useContext(Labelled)}
-      {...watching}
-      className={cx(look.field, className)}
-      onKeyDown={watchKeys}
-      onPointerDown={({ currentTarget }) => correctDate(currentTarget, true)}
-      onChange={({ currentTarget }) => {
-        currentTarget.setCustomValidity('');
-        if (!typing.current) tell(false);
-      }}
-      {...rest}
-    />
-  );
-}
-
-const INCOMPLETE_DATE = 'This date is incomplete or does not exist. Type month, day and year.';
-
-/** Turns the year 26 into 2026, and the 85 of a birthday into 1985. */
-function completeYear(date: HTMLInputElement) {
-  if (!date.value.startsWith('00')) return;
-  const rest = date.value.slice(2);
-  const isLate = date.max !== '' && `20${rest}` > date.max;
-  date.value = `${isLate ? 19 : 20}${rest}`;
-}
-
-/**
- * Throws an error if a date is only half typed, because its field counts as empty and the form would be saved without
- * the date. Native forms check this automatically.
- */
-export function refuseHalfTypedDates(box: HTMLElement | null) {
-  const dates = box?.querySelectorAll<HTMLInputElement>('input[type="date"]') ?? [];
-  const halfTyped = [...dates].find(({ validity }) => validity.badInput || validity.customError);
-  if (!halfTyped) return;
-  halfTyped.focus();
-  throw new Error(INCOMPLETE_DATE);
 }
 
 export function PasswordInput({ containerClassName, className, disabled, ...rest }: PasswordInputProps) {

@@ -13,9 +13,10 @@ import { Button } from './button.tsx';
 import { Segments } from './choices.tsx';
 import { useChosenInView } from './chosenInView.ts';
 import { cx, look } from './classes.ts';
+import { DateInput } from './dateInput.tsx';
 import { DateSheet } from './dateSheet.tsx';
 import { Dialog } from './dialog.tsx';
-import { DateInput, Field, useLabelledButton } from './fields.tsx';
+import { Field, useLabelledButton } from './fields.tsx';
 import { useToday } from './now.ts';
 import { useIsMobileApp } from './phone.ts';
 

@@ -20,7 +20,7 @@ import {
   useNow,
   useScans,
 } from '../../ui/index.ts';
-import { scanAttendanceBadge, useRecentScans } from '../api.ts';
+import { scanAttendanceBadge, useRecentScans } from './api.ts';
 
 /** Clocks staff in or out when they scan their badge. Nobody has to be signed in. */
 export function TimeClockPanel({ className }: { className?: string }) {
