@@ -86,8 +86,8 @@ export async function openAccount(
         fullName,
         businessName,
         hasSeenWelcome: false,
-        // While this is false, each sign-in of the owner makes a new staff password. The operator needs none, because
-        // that password is in the server's settings.
+        // While this is false, each sign-in of the owner in a browser makes a new staff password. The operator needs
+        // none, because that password is in the server's settings.
         staffSignedIn: id === OPERATOR_ACCOUNT,
         deploymentRegion: tx.host.deploymentRegion,
         lastLoginAt: new Date(),

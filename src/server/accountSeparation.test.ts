@@ -137,7 +137,7 @@ const VALUES: Record<string, unknown> = {
   kept: null,
 };
 
-/** Asks every GET route about rows of the shop, and about rows that only the other business has. */
+/** Asks every GET route in `routes.txt` about rows of the shop, and about rows that only the other business has. */
 async function askEverything(): Promise<Map<string, string[]>> {
   const lines = readFileSync(new URL('routes.txt', import.meta.url), 'utf8').split('\n');
   const answers = new Map<string, string[]>();

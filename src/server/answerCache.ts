@@ -3,8 +3,8 @@ import type { Dispatched } from '../api/frame/dispatcher.ts';
 const MOST_ANSWERS = 300;
 
 /**
- * Caches the responses to requests that change data. If a response is lost, the page retries with the same request id:
- * the change is applied once, and the retry gets the same response.
+ * Caches the latest responses to requests that change data. If a response is lost, the page retries with the same
+ * request id: the change is applied once, and the retry gets the same response.
  */
 export class AnswerCache {
   readonly #answers = new Map<string, Promise<Dispatched>>();

@@ -30,7 +30,7 @@ import { utcDay } from '../domain/dates.ts';
 import { capitalized } from '../domain/texts.ts';
 import { StreamedAnswer } from './requests.ts';
 
-/** Exports all data of the shop as tables, for use in other programs. */
+/** Exports the data of the shop as tables, for use in other programs. */
 export const exportAll = Router();
 
 exportAll.get('/all', requireRight('runTheStore'), longRead, (req, res) => {

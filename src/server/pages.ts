@@ -8,9 +8,9 @@ import { brotliCompress, constants, gzip } from 'node:zlib';
 export type AnswerPage = (request: IncomingMessage, response: ServerResponse) => Promise<void>;
 
 /**
- * Serves the files of a folder, and index.html for every other path, because the page has its own routes. All files are
- * read at the start, so that a new version can be built while the shop is open. `address` is where people should open
- * the page. It is written into the page, which shows it to anybody who has opened the page without HTTPS.
+ * Serves the files of a folder, and index.html for other paths, because the page has its own routes. All files are read
+ * at the start, so that a new version can be built while the shop is open. `address` is where people should open the
+ * page. It is written into the page, which shows it to anybody who has opened the page without HTTPS.
  */
 export function servePages(folder: string, address?: string): AnswerPage {
   const files = new Map(filesIn(folder).map((name) => [name, readPageFile(folder, name, address)]));

@@ -13,7 +13,7 @@ const MOST_AT_ONCE = 2;
  */
 export class PasswordQueue {
   readonly #bcrypt: Bcrypt;
-  /** The tasks that wait in each queue. The queue that was served last is at the end. */
+  /** The tasks that wait in each queue. A queue that is served moves to the end. */
   readonly #waiting = new Map<string, (() => Promise<void>)[]>();
   readonly #busy = new Set<string>();
 

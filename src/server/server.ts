@@ -10,14 +10,17 @@ import { openShop } from './shop.ts';
 export interface RunningServer {
   /** The address at which this computer opens the shop. */
   url: string;
-  /** The addresses at which other computers in the network open the shop. Empty if only this computer can. */
+  /**
+   * The addresses at which other computers in the network open the shop. Empty if the server listens on a single
+   * address (`url`).
+   */
   networkUrls: string[];
   /** The address at which this computer opens the page for phones. */
   phoneUrl: string;
   /** What happens to mails, as the end of the sentence "Emails are …". */
   emailsAre: string;
   database: Database;
-  /** Answers the requests that have arrived, then stops the server. */
+  /** Stops the server once it has answered the requests that have arrived, or after a few seconds. */
   close(): Promise<void>;
 }
 

@@ -123,8 +123,8 @@ export async function openShop(settings: Settings, url: string, program?: URL) {
   }
 
   /**
-   * How large a request may be. The body is read before the route knows who asks, so only members of a shop may send
-   * much.
+   * How large a request may be. The body is read before the route knows who asks, so members of a shop may send more
+   * than strangers.
    */
   async function bodyLimitFor(request: IncomingMessage): Promise<BodyLimit> {
     const isBound = sessions.find(secretOf(request)).staff.orvekAccountId !== undefined;

@@ -131,7 +131,7 @@ export async function findVerifiedStaff(req: RouteRequest, { tenantId, username,
   return now?.passwordHash === user?.passwordHash ? now : undefined;
 }
 
-/** Whether a person with this position may use the till. People without a position may. */
+/** Whether a position allows people to sell. Without a position, only their role decides (`maySell`). */
 export async function resolveCanSell(work: Work, positionId: number | null, tenantId: number): Promise<boolean> {
   if (!positionId) return true;
   const position = await work.db

@@ -11,7 +11,7 @@ import { newSecret } from '../sessions.ts';
 export interface PairedDevice {
   /** Selects the range from which the device takes the ids of new rows. */
   number: number;
-  /** Sales and other history from before this time were never sent to the device. */
+  /** The time from which the device has sales and other history. */
   historyFrom: number;
   lastSeenAt: number;
 }

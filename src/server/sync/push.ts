@@ -136,8 +136,8 @@ async function signOutWithNewPassword(work: Work, staff: Body, arrival: Arrival)
 }
 
 /**
- * For each table, a field that only an insert has. It tells inserts from updates by older app versions, which don't say
- * what they have changed.
+ * Fields that only an insert has, by table. They tell inserts from updates by older app versions, which don't say what
+ * they have changed.
  */
 const BROUGHT_ONCE = new Map<SQLiteTable, string>([
   [ordersTable, 'items'],

@@ -88,9 +88,9 @@ const stepOf = (table: SQLiteTable, status: unknown): number =>
   syncRulesOf(table).final?.findIndex((step) => step.includes(String(status))) ?? -1;
 
 /**
- * Stores a record. If it is here already, only the fields that the device has changed are taken, and of these only
- * those that nobody has edited later. Older app versions don't send which fields have changed: then the whole record is
- * taken, or nothing.
+ * Stores a record. If it is here already, only the fields that the device has changed are taken. A later edit of a
+ * field wins, unless both changes can be merged. Older app versions don't send which fields have changed: then the
+ * whole record is taken, or nothing.
  */
 async function storeLatest(
   work: Work,
@@ -247,7 +247,9 @@ export async function sendAgain(work: Work, table: BusinessTable, condition: SQL
     .where(and(belongsToAccount(work, table), condition));
 }
 
-/** Notes the deletion of a row that has never arrived, because its insert may still be on its way. */
+/**
+ * Notes the deletion of a row that is not stored here: devices drop it, and an insert that arrives later is not stored.
+ */
 export async function noteDeletion(work: Work, table: SQLiteTable, { id, syncId }: RowRef): Promise<void> {
   const { sql, orvekAccountId } = work;
   const [name, rowId, at] = [
@@ -293,8 +295,8 @@ async function atOpenBranch(
 ): Promise<ArrivingRecord> {
   const open: Record<string, unknown> = { ...record };
   for (const { field, syncIdField, table: parent, isKey } of parentsOf(table)) {
-    // Records with a foreign key to the branch are deleted with it. Only a transfer is not, because its goods may be in
-    // transit.
+    // Records with a foreign key to the branch are deleted with it, or lose it. Only a transfer moves, because its
+    // goods may be in transit.
     if (parent !== branchesTable || !record[field] || (isKey && table !== stockTransfersTable)) continue;
     const ref = { id: record[field], syncId: record[syncIdField] };
     if ((await findRowIds(work.sql, branchesTable, [ref], arrival))[0]) continue;

@@ -14,7 +14,7 @@ export interface SnapshotScope {
   changedSince?: number;
   /** The snapshot also lists what was deleted since this time. */
   deletedSince?: number;
-  /** Records that every day adds to are included only from this time on. */
+  /** Records that every day adds to are included from this time on, and older ones that were still open. */
   historyFrom: number;
   /**
    * Records that every day adds to are included only if they were written since this time, by the clocks of the devices
