@@ -87,10 +87,10 @@ function networkAddresses(): string[] {
 }
 
 /**
- * How long an idle connection stays open. Proxies close theirs earlier, so none sends a request into a connection that
- * the server is closing.
+ * How long an idle connection stays open. Proxies must close theirs earlier, or a request may arrive in a connection
+ * that the server is closing, and fail. Some keep them for two minutes.
  */
-const KEEP_ALIVE = 75_000;
+const KEEP_ALIVE = 150_000;
 const LAST_ANSWERS = 5000;
 
 async function listen(http: Server, setting: string, port: number, host?: string): Promise<string> {
