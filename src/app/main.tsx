@@ -9,7 +9,7 @@ import { reloadOnce } from './shell/missedScripts.ts';
 import { OpenElsewhere } from './shell/openElsewhere.tsx';
 import { watchWindowFocus } from './shell/queries.ts';
 import { Starting } from './shell/starting.tsx';
-import { addMissingEmojiFont, applyTheme, keepFocus, readInitialTheme, watchPresses, watchScans } from './ui/index.ts';
+import { addMissingEmojiFont, applyTheme, readInitialTheme, watchFocus, watchPresses, watchScans } from './ui/index.ts';
 import './theme.css';
 
 applyTheme(readInitialTheme());
@@ -17,7 +17,7 @@ addMissingEmojiFont();
 findServer();
 watchScans();
 watchPresses();
-keepFocus();
+watchFocus();
 watchWindowFocus();
 window.addEventListener('vite:preloadError', reloadOnce);
 window.addEventListener('keydown', showPress);

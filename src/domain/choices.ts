@@ -1,4 +1,4 @@
-import { indexBarcodes, withoutZeros } from './catalog/barcodes.ts';
+import { indexBarcodes, withoutLeadingZeros } from './catalog/barcodes.ts';
 
 /** The texts by which an entry of a list is found. */
 interface Searchable {
@@ -38,7 +38,7 @@ export function findChoices<Item, Found extends Searchable>(
 ) {
   const [scanned] = withCode(text);
   if (scanned) return [scanned];
-  const typed = withoutZeros(plain(text.trim()));
+  const typed = withoutLeadingZeros(plain(text.trim()));
   if (!typed) return entries;
   const words = typed.split(/\s+/);
   const found = entries.filter(

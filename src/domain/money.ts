@@ -45,7 +45,7 @@ export function groupedPesos(amount: number): string {
 const grouped = new Intl.NumberFormat('en-PH', { minimumFractionDigits: 2, maximumFractionDigits: 2 });
 
 /** "+₱20.00", "−₱20.00": an amount that came in or went out, always with its sign. */
-export function formatWithSign(amount: number): string {
+export function formatPlusMinus(amount: number): string {
   return toCentavos(amount) >= 0 ? `+${formatMoney(Math.abs(amount))}` : formatSignedMoney(amount);
 }
 

@@ -1,5 +1,5 @@
 import { eq } from 'drizzle-orm';
-import { ownTurn } from '../api/frame/dispatcher.ts';
+import { withoutTransaction } from '../api/frame/dispatcher.ts';
 import { refuse } from '../api/frame/response.ts';
 import { Router, type RouterShim } from '../api/frame/router.ts';
 import { orvekAccountsTable as t } from '../database/schema/index.ts';
@@ -12,7 +12,7 @@ import { networkFetch, type ServerAccess } from './storeServer.ts';
 export function accountRoutes(device: Device, cloudUrl: string, onBound: () => void): RouterShim {
   const accounts = Router();
 
-  const signIn = ownTurn(async (req, res) => {
+  const signIn = withoutTransaction(async (req, res) => {
     const { email, password } = req.body;
     if (!email || !password) return res.status(400).json({ error: 'Enter your email and password.' });
     try {
@@ -28,7 +28,7 @@ export function accountRoutes(device: Device, cloudUrl: string, onBound: () => v
 
   accounts.post(
     '/forgot-password',
-    ownTurn(async (req, res) => {
+    withoutTransaction(async (req, res) => {
       const { email } = req.body;
       if (!email) return res.status(400).json({ error: 'Email is required.' });
       const response = await networkFetch(`${cloudUrl}/api/orvek/forgot-password`, {

@@ -1,6 +1,6 @@
 import { hash, randomBytes, randomInt } from 'node:crypto';
 import { and, eq, gt, isNull } from 'drizzle-orm';
-import { ownTurn } from '../api/frame/dispatcher.ts';
+import { withoutTransaction } from '../api/frame/dispatcher.ts';
 import { limitMails } from '../api/frame/guards.ts';
 import { postMail } from '../api/frame/mails.ts';
 import { forgetFailures, hashPassword } from '../api/frame/passwords.ts';
@@ -33,7 +33,7 @@ export function mailedSecrets(sessions: Sessions, publicUrl: string): RouterShim
 
   routes.post(
     '/reset-password',
-    ownTurn(async (req, res) => {
+    withoutTransaction(async (req, res) => {
       const newPassword = passwordFrom(req.body.newPassword);
       const isOpen = and(
         eq(t.passwordResetToken, hash('sha256', String(req.body.token))),
@@ -60,7 +60,7 @@ export function mailedSecrets(sessions: Sessions, publicUrl: string): RouterShim
 
   routes.post(
     '/verify-email',
-    ownTurn(async (req, res) => {
+    withoutTransaction(async (req, res) => {
       const account = await boundAccount(req);
       if (account.emailVerified) return res.json({ ok: true });
       const { id, emailVerificationCodeHash: expected, emailVerificationCodeExpiresAt: expires } = account;

@@ -1,5 +1,5 @@
 import { and, eq } from 'drizzle-orm';
-import { ownTurn } from '../api/frame/dispatcher.ts';
+import { withoutTransaction } from '../api/frame/dispatcher.ts';
 import { deviceIdOf, limitMails } from '../api/frame/guards.ts';
 import { emailFrom } from '../api/frame/mails.ts';
 import { hashPassword, needsRehash } from '../api/frame/passwords.ts';
@@ -41,7 +41,7 @@ export function accountRoutes(sessions: Sessions, publicUrl: string, oneDevicePe
   accounts.post(
     '/register',
     limitMails,
-    ownTurn(async (req, res) => {
+    withoutTransaction(async (req, res) => {
       const owner = ownerFrom(req.body);
       const posAdminPassword = readablePassword();
       const account = await openAccount(req, owner, posAdminPassword);
@@ -52,7 +52,7 @@ export function accountRoutes(sessions: Sessions, publicUrl: string, oneDevicePe
   );
 
   const signIn = ({ takesOver = false, hasLostLogin = false }) =>
-    ownTurn(async (req, res) => {
+    withoutTransaction(async (req, res) => {
       const { email, password } = req.body;
       if (!email || !password) return res.status(400).json({ error: 'Enter your email and password.' });
       const account = await verifyOwner(req, email, password);

@@ -12,7 +12,7 @@ import {
   FILE_FAILED,
   NOT_A_DATABASE,
 } from '../database/database.ts';
-import { attemptWith, openNodeDatabase } from '../database/node.ts';
+import { openNodeDatabase, withDatabaseErrors } from '../database/node.ts';
 import { StartupError } from './settings.ts';
 
 /** The opened data folder of a server. No other server can open it before `release`. */
@@ -115,7 +115,7 @@ function refusalOf(path: string): NodeJS.ErrnoException | undefined {
  * dies, the system releases the lock.
  */
 function occupy(file: string): () => void {
-  return attemptWith(file, () => {
+  return withDatabaseErrors(file, () => {
     const lock = new DatabaseSync(file);
     try {
       lock.exec('BEGIN EXCLUSIVE');

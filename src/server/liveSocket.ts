@@ -12,13 +12,13 @@ const PING_INTERVAL = 30_000;
 export class LiveSocket {
   readonly #server = new WebSocketServer({ noServer: true, maxPayload: 1024 });
   readonly #browsers = new Map<WebSocket, string>();
-  readonly #accountOf: (sessionId: string) => number | undefined;
+  readonly #orvekAccountIdOf: (sessionId: string) => number | undefined;
   readonly #pings: NodeJS.Timeout;
   /** Connections that have not answered the last ping. */
   #silent = new Set<WebSocket>();
 
-  constructor(accountOf: (sessionId: string) => number | undefined) {
-    this.#accountOf = accountOf;
+  constructor(orvekAccountIdOf: (sessionId: string) => number | undefined) {
+    this.#orvekAccountIdOf = orvekAccountIdOf;
     this.#pings = setInterval(() => this.#dropSilent(), PING_INTERVAL).unref();
   }
 
@@ -48,7 +48,7 @@ export class LiveSocket {
   announce(orvekAccountId: number, topic: Announcement): void {
     const message = JSON.stringify({ event: topic });
     for (const [socket, sessionId] of this.#browsers) {
-      if (this.#accountOf(sessionId) === orvekAccountId) socket.send(message);
+      if (this.#orvekAccountIdOf(sessionId) === orvekAccountId) socket.send(message);
     }
   }
 

@@ -1,5 +1,5 @@
 import { eq } from 'drizzle-orm';
-import { ownTurn } from '../api/frame/dispatcher.ts';
+import { withoutTransaction } from '../api/frame/dispatcher.ts';
 import { limitMails, requireRight, requireTenant } from '../api/frame/guards.ts';
 import { emailFrom } from '../api/frame/mails.ts';
 import { forgetFailures, hashPassword } from '../api/frame/passwords.ts';
@@ -22,7 +22,7 @@ export function ownerChanges(sessions: Sessions): RouterShim {
   account.put(
     '/email',
     limitMails,
-    ownTurn(async (req, res) => {
+    withoutTransaction(async (req, res) => {
       const email = emailFrom(req.body.newEmail);
       const owned = await confirmedAccount(req);
       if (email !== owned.email) {
@@ -47,7 +47,7 @@ export function ownerChanges(sessions: Sessions): RouterShim {
 
   account.put(
     '/password',
-    ownTurn(async (req, res) => {
+    withoutTransaction(async (req, res) => {
       const password = passwordFrom(req.body.newPassword);
       await setPassword(req, await confirmedAccount(req), password);
       res.json({ ok: true });
@@ -59,7 +59,7 @@ export function ownerChanges(sessions: Sessions): RouterShim {
     '/set-password',
     requireTenant,
     requireRight('runTheStore'),
-    ownTurn(async (req, res) => {
+    withoutTransaction(async (req, res) => {
       const password = passwordFrom(req.body.newPassword);
       const owned = await boundAccount(req);
       if (owned.passwordSet) refuse(409, 'This account has a password already. Change it with the current one.');
@@ -70,7 +70,7 @@ export function ownerChanges(sessions: Sessions): RouterShim {
 
   account.delete(
     '/',
-    ownTurn(async (req, res) => {
+    withoutTransaction(async (req, res) => {
       const { id, email } = await confirmedAccount(req);
       if (req.body.confirmEmail !== email) refuse(400, 'This is not the email of this account.');
       await req.transaction((work) => closeAccount(work, id));

@@ -82,7 +82,7 @@ export class Sessions {
     if (former) void this.#saveAll([former]);
   }
 
-  accountOf(id: string): number | undefined {
+  orvekAccountIdOf(id: string): number | undefined {
     return this.#bound.get(id)?.staff.orvekAccountId;
   }
 

@@ -57,7 +57,7 @@ export async function openShop(settings: Settings, url: string, program?: URL) {
   const stopCleanup = startDailyCleanup(database, dataDir);
 
   const sessions = await Sessions.open(database);
-  const live = new LiveSocket((sessionId) => sessions.accountOf(sessionId));
+  const live = new LiveSocket((sessionId) => sessions.orvekAccountIdOf(sessionId));
   // This makes the browser's pages connect again, by which they learn that somebody was signed out.
   sessions.onSignedOut = (id) => live.drop(id);
   const mailer = openMailer(settings);

@@ -98,12 +98,12 @@ async function isAnyOff(work: Work, people: Pair<number>, days: Pair<string>): P
 
 /** Gives the first person for `day` the hours that the second one has on `otherDay`, and the other way round. */
 async function exchangeHours(work: Work, [one, other]: Pair<number>, [day, otherDay]: Pair<string>): Promise<void> {
-  const [own, others] = [await hoursOf(work, one, day), await hoursOf(work, other, otherDay)];
+  const [own, others] = [await loadScheduledHours(work, one, day), await loadScheduledHours(work, other, otherDay)];
   await saveOverride(work, one, day, others);
   await saveOverride(work, other, otherDay, own);
 }
 
-async function hoursOf(work: Work, userId: number, day: string): Promise<WorkingHours> {
+async function loadScheduledHours(work: Work, userId: number, day: string): Promise<WorkingHours> {
   const hours = hoursForDayClose(day, await loadSchedules(work, userId, day));
   const { morningClockIn, morningClockOut, afternoonClockIn, afternoonClockOut } = hours;
   return { morningClockIn, morningClockOut, afternoonClockIn, afternoonClockOut };

@@ -14,7 +14,7 @@ import { readHours } from './userSchedules.ts';
 type Subject = Pick<StoredRequest, 'type' | 'requesterUserId' | 'targetDate'>;
 
 /** Reads the details that belong to the type of a request. All others are cleared. */
-export async function readDetails(req: RouteRequest, subject: Subject) {
+export async function readRequestDetails(req: RouteRequest, subject: Subject) {
   return { ...NOTHING, ...(await detailsOf[subject.type](req, subject)) };
 }
 

@@ -14,7 +14,7 @@ import { Router } from '../frame/router.ts';
 import { shopTime } from '../frame/shopTime.ts';
 import { requestedUserId } from '../store/staffForm.ts';
 import { applyApprovedRequest } from './requestEffects.ts';
-import { readDetails } from './requestForm.ts';
+import { readRequestDetails } from './requestForm.ts';
 import { cancelledRequestSync, type StoredRequest, withPeopleSyncIds } from './requestSync.ts';
 
 /**
@@ -63,7 +63,7 @@ attendanceRequests.post('/', requireAuthenticated(), async (req, res) => {
     type,
     requesterUserId,
     targetDate,
-    ...(await readDetails(req, { type, requesterUserId, targetDate })),
+    ...(await readRequestDetails(req, { type, requesterUserId, targetDate })),
     reason: shortText(body.reason),
   };
   const syncId = optionalText(body.syncId) ?? undefined;
@@ -84,7 +84,7 @@ attendanceRequests.patch('/:id', requireAuthenticated(), async (req, res) => {
   const targetDate = readTargetDate(req.body.targetDate);
   const changes = {
     targetDate,
-    ...(await readDetails(req, { type, requesterUserId, targetDate })),
+    ...(await readRequestDetails(req, { type, requesterUserId, targetDate })),
     reason: typeof req.body.reason === 'string' ? shortText(req.body.reason) : reason,
   };
   res.json<AttendanceRequest>((await updateRow(req, t, id, changes, withPeopleSyncIds(req)))!);

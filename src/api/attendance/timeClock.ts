@@ -10,7 +10,7 @@ import {
 } from '../../domain/attendance/records.ts';
 import { formatLocalDate } from '../../domain/dates.ts';
 import { belongsToAccount } from '../frame/changes.ts';
-import { ownTurn } from '../frame/dispatcher.ts';
+import { withoutTransaction } from '../frame/dispatcher.ts';
 import { optionalText } from '../frame/fields.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
@@ -29,7 +29,7 @@ const PULL_BUDGET_MS = 2000;
 
 timeClock.post(
   '/',
-  ownTurn(async (req, res) => {
+  withoutTransaction(async (req, res) => {
     const { orvekAccountId } = req.session;
     if (!orvekAccountId) refuse(503, NO_BUSINESS);
     const badge = optionalText(req.body.barcode) ?? refuse(400, 'Barcode is required.');

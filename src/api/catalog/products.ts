@@ -6,7 +6,7 @@ import type { EmptiesOnHandGroup, ExpiringProduct, ReorderSuggestion } from '../
 import type { ProductChanges, ProductRecord } from '../../domain/catalog/products.ts';
 import { numberOrZero, withoutRoundingNoise } from '../../domain/numbers.ts';
 import { deleteRow, findBySyncId, findRow, insertRow, newSyncId, updateRow } from '../frame/changes.ts';
-import { ownTurn } from '../frame/dispatcher.ts';
+import { withoutTransaction } from '../frame/dispatcher.ts';
 import { isImage, optionalText } from '../frame/fields.ts';
 import { requireRight } from '../frame/guards.ts';
 import { readHistory } from '../frame/history.ts';
@@ -207,7 +207,7 @@ function outdatesPricedCost(
 products.delete(
   '/all',
   requireRight('runTheStore'),
-  ownTurn(async (req, res) => {
+  withoutTransaction(async (req, res) => {
     const error = await refusalOfWipe(req);
     if (error) refuse(401, error);
     await req.transaction(wipeCatalogue);

@@ -10,7 +10,7 @@ import {
   insertRow,
   updateRow,
 } from '../frame/changes.ts';
-import { ownTurn } from '../frame/dispatcher.ts';
+import { withoutTransaction } from '../frame/dispatcher.ts';
 import { optionalInstant, optionalText } from '../frame/fields.ts';
 import { requireRight } from '../frame/guards.ts';
 import { BEGINNING, readHistory } from '../frame/history.ts';
@@ -158,7 +158,7 @@ async function olderSales(
 
 customers.post(
   '/:id/payments',
-  ownTurn(async (req, res) => {
+  withoutTransaction(async (req, res) => {
     res.status(201).json<CustomerStatementEntry>(await takePayment(req, req.params.id));
   }),
 );

@@ -4,7 +4,7 @@ import { categoriesTable, orvekAccountsTable } from '../../database/schema/index
 import { openTestDatabase } from '../../database/testing/testDatabase.ts';
 import { openTestShops } from '../testing.ts';
 import { insertRow } from './changes.ts';
-import { buildDispatcher, ownTurn } from './dispatcher.ts';
+import { buildDispatcher, withoutTransaction } from './dispatcher.ts';
 import { type Host, noFailureLimit } from './host.ts';
 import { toResponse } from './response.ts';
 import { Router } from './router.ts';
@@ -114,7 +114,7 @@ test('a route that opens its own transaction blocks no other request while it wa
   let answerOfTheNetwork = () => {};
   routes.post(
     '/slow',
-    ownTurn(async (req, res) => {
+    withoutTransaction(async (req, res) => {
       await new Promise<void>((resolve) => {
         answerOfTheNetwork = resolve;
       });
@@ -130,7 +130,7 @@ test('a route that opens its own transaction blocks no other request while it wa
 test("while a request's own transaction is open, its other queries join it and don't wait for its end", async () => {
   routes.post(
     '/nested',
-    ownTurn(async (req, res) => {
+    withoutTransaction(async (req, res) => {
       const seen = await req.transaction(async (work) => {
         await addCategory(work);
         await req.transaction(addCategory);

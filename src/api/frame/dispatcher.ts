@@ -23,18 +23,20 @@ export type Dispatch = (request: DispatchRequest, session: StaffSession) => Prom
  * Marks a writing route that waits for something slow, such as a password hash or the network. It runs without a
  * transaction and opens one itself with `req.transaction`, so that no other request waits for it.
  */
-export function ownTurn(handler: Handler): Handler {
-  ownTurns.add(handler);
+export function withoutTransaction(handler: Handler): Handler {
+  slowHandlers.add(handler);
   return handler;
 }
-const ownTurns = new WeakSet<Handler>();
+const slowHandlers = new WeakSet<Handler>();
 
 /**
  * Builds the function that answers every request of the API. It finds the route, runs its chain of guards and handler,
  * and returns the first answer.
  */
 export function buildDispatcher(root: RouterShim, database: Database, host: Host): Dispatch {
-  const routes = root.flatten().map((route) => ({ ...route, alone: route.chain.some((step) => ownTurns.has(step)) }));
+  const routes = root
+    .flatten()
+    .map((route) => ({ ...route, opensTransaction: route.chain.some((step) => slowHandlers.has(step)) }));
 
   return async (request, session) => {
     const method = request.method.toUpperCase();
@@ -42,7 +44,7 @@ export function buildDispatcher(root: RouterShim, database: Database, host: Host
     const path = rawPath.replace(/^\/api(?=\/|$)/, '') || '/';
     const headers = new Map<string, string>();
 
-    let match: { route: FlatRoute & { alone: boolean }; params: Record<string, string> } | undefined;
+    let match: { route: FlatRoute & { opensTransaction: boolean }; params: Record<string, string> } | undefined;
     try {
       match = findRoute(routes, method, path);
     } catch {
@@ -51,7 +53,7 @@ export function buildDispatcher(root: RouterShim, database: Database, host: Host
     if (!match) {
       return { status: 404, body: { error: `No local route for ${method} ${path}` }, type: 'json', headers };
     }
-    const { chain, alone } = match.route;
+    const { chain, opensTransaction } = match.route;
     const requestHeaders = headersToObject(request.headers);
     let body: Body;
     try {
@@ -74,7 +76,7 @@ export function buildDispatcher(root: RouterShim, database: Database, host: Host
     const run = (work: Work) => runChain(chain, Object.assign(work, input), headers);
     const context: WorkContext = { host, session, orvekAccountId: 0 };
 
-    if (method === 'GET' || alone) return { ...(await run(readingWork(database, context))), headers };
+    if (method === 'GET' || opensTransaction) return { ...(await run(readingWork(database, context))), headers };
     try {
       const result = await writingWork(database, context, async (work) => {
         const answer = await run(work);

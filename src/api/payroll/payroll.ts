@@ -28,12 +28,12 @@ export const payroll = Router();
 
 payroll.get('/payroll', requireAuthenticated(), longRead, async (req, res) => {
   const onlyUserId = scopedUserId(req, queryNumber(req, 'userId')) ?? undefined;
-  res.json<PayrollReport & { dataSource: DataSource }>(await readReport(req, res, onlyUserId));
+  res.json<PayrollReport & { dataSource: DataSource }>(await readPayroll(req, res, onlyUserId));
 });
 
 payroll.get('/time-record-export.csv', requireRight('seeBooks'), longRead, async (req, res) => {
   const userId = queryNumber(req, 'userId');
-  const report = await readReport(req, res);
+  const report = await readPayroll(req, res);
   const items = report.items.filter((item) => userId === undefined || item.userId === userId);
   const person = userId === undefined ? '' : (items[0]?.userName ?? '').replace(/[^a-z\d]+/gi, '_');
   const branch = await branchInFileName(req, await requestedBranchScope(req));
@@ -41,7 +41,7 @@ payroll.get('/time-record-export.csv', requireRight('seeBooks'), longRead, async
 });
 
 /** The payroll for the days or pay periods that a request names. For older ones, a phone asks the store server. */
-async function readReport(
+async function readPayroll(
   req: RouteRequest,
   res: RouteResponse,
   onlyUserId?: number,

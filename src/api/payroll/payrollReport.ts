@@ -36,7 +36,7 @@ export async function computePayrollReport(work: Work, options: PayrollReportOpt
   const found = (await listStaff(work, and(isWanted, isThere))).filter(hasPayRate);
   const staff = onlyUserId === undefined ? found.filter(isOnPayroll) : found;
   if (staff.length === 0) return { asOf: asOf.toISOString(), items: [] };
-  const periods = staff.map(({ paySchedule }) => (range ? periodOf(range) : computePayPeriod(paySchedule, asOf)));
+  const periods = staff.map(({ paySchedule }) => (range ? periodOfRange(range) : computePayPeriod(paySchedule, asOf)));
   const now = new Date();
   const before = withUnpaid ? staff.map(({ paySchedule }) => periodBefore(paySchedule, now)) : [];
   const days = {
@@ -78,7 +78,7 @@ export async function firstPaidDay(work: Work, day: string): Promise<string> {
   return earliest(day, ...schedules.map(({ paySchedule }) => periodStart(paySchedule, at)));
 }
 
-function periodOf({ from, to }: { from: string; to: string }): WantedPeriod {
+function periodOfRange({ from, to }: { from: string; to: string }): WantedPeriod {
   const end = instantOn(to, '23:59:59');
   return { start: instantOn(from), end, payDate: end, isRange: true };
 }

@@ -22,7 +22,7 @@ import {
 import { writeAuditLog } from '../frame/auditLog.ts';
 import { belongsToAccount, deleteRow, deleteRows, findRow, insertRow, insertRows } from '../frame/changes.ts';
 import { sendCsvNamed } from '../frame/csvFile.ts';
-import { ownTurn } from '../frame/dispatcher.ts';
+import { withoutTransaction } from '../frame/dispatcher.ts';
 import { requireRight } from '../frame/guards.ts';
 import { readHistory } from '../frame/history.ts';
 import { resolveTz } from '../frame/localDays.ts';
@@ -107,7 +107,7 @@ async function withPaidOut(work: Work, report: ThirteenthMonthReport): Promise<T
 thirteenthMonth.post(
   '/finalize',
   requireRight('runPayroll'),
-  ownTurn(async (req, res) => {
+  withoutTransaction(async (req, res) => {
     const year = Number(req.body.year ?? Number.NaN);
     if (!isYear(year, calendarAt().year)) refuse(400, 'year must be a valid past or current year');
     const s = posSettingsTable;

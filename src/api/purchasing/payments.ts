@@ -33,7 +33,12 @@ import { addEntry, entriesOf, newEntry, removeEntry } from '../register/entryCha
 import { fundRecord, isOpenFund, type StoredFund } from '../register/fundRecords.ts';
 import { autoPostFund, postFund, storeFundBalance, unpostFund } from '../register/storeFund.ts';
 import { addToPaid, approvedAmount, type StoredPayment } from './paidAmount.ts';
-import { owedOf, purchaseOrderRecord, readOrder, type StoredPurchaseOrder } from './purchaseOrderRecords.ts';
+import {
+  purchaseOrderRecord,
+  readCostAndPayments,
+  readOrder,
+  type StoredPurchaseOrder,
+} from './purchaseOrderRecords.ts';
 
 /** Routes for payments to suppliers, from a register or the store fund. */
 export const purchasePayments = Router();
@@ -66,7 +71,7 @@ purchasePayments.post('/:id/payments', requireOwnFundUnlessStoreFund(), async (r
   const { amount, method } = await readPayment(req);
   const order = await readOrder(req, ORDER_NOT_FOUND);
   if (order.status === 'cancelled') refuse(409, ORDER_CANCELLED);
-  const obstacle = overpaymentObstacle(await owedOf(req, order), amount);
+  const obstacle = overpaymentObstacle(await readCostAndPayments(req, order), amount);
   if (obstacle) refuse(400, obstacle);
 
   const payment = await insertRow(req, p, {

@@ -91,7 +91,7 @@ export async function listOrders(work: Work, condition: SQL | undefined, isBrief
 }
 
 /** What an order costs, and what of it is paid or waits for approval. */
-export async function owedOf(work: Work, { id }: StoredPurchaseOrder) {
+export async function readCostAndPayments(work: Work, { id }: StoredPurchaseOrder) {
   const owed = await work.db
     .select({
       totalCost: realCast(t.totalCost),

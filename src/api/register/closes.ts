@@ -11,7 +11,7 @@ import type {
 import type { CashFund } from '../../domain/register/register.ts';
 import { tallyRegister } from '../../domain/register/tally.ts';
 import { findRow, updateRow } from '../frame/changes.ts';
-import { ownTurn } from '../frame/dispatcher.ts';
+import { withoutTransaction } from '../frame/dispatcher.ts';
 import { isNumeric, optionalText } from '../frame/fields.ts';
 import { requireAuthenticated, requireOwnFund } from '../frame/guards.ts';
 import { resolveTz } from '../frame/localDays.ts';
@@ -21,7 +21,7 @@ import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import { requireSupervisor } from '../frame/supervisor.ts';
 import type { Work } from '../frame/work.ts';
-import { readReport, storeReport } from './closingReports.ts';
+import { readSentReport, storeReport } from './closingReports.ts';
 import { fundRecord, ownFund, readOpenFund, refuseForeignFund, type StoredFund } from './fundRecords.ts';
 import { readShift, refuseOutdatedCount } from './shiftTakings.ts';
 
@@ -34,7 +34,7 @@ cashFundCloses.post('/:id/close', requireOwnFund(), async (req, res) => {
   if (!isNumeric(closeAmount)) refuse(400, 'Actual cash count is required.');
   await refuseOutdatedCount(req, fund, state);
   const closed = await close(req, fund.id, String(closeAmount));
-  if (report) await storeReport(req, closed, readReport(report));
+  if (report) await storeReport(req, closed, readSentReport(report));
   res.json<CashFund>(fundRecord(closed));
 });
 
@@ -53,7 +53,7 @@ cashFundCloses.post('/:id/force-close', requireAuthenticated(), async (req, res)
 cashFundCloses.post(
   '/:id/takeover-close',
   requireAuthenticated(),
-  ownTurn(async (req, res) => {
+  withoutTransaction(async (req, res) => {
     const { cashierPassword, supervisorUsername, supervisorPassword, closeAmount, snapshot, htmlReport, state } =
       req.body;
     const id = fundId(req);
@@ -86,7 +86,7 @@ cashFundCloses.post(
 cashFundCloses.post(
   '/:id/override-close',
   requireAuthenticated(),
-  ownTurn(async (req, res) => {
+  withoutTransaction(async (req, res) => {
     const { supervisorUsername, supervisorPassword } = req.body;
     const id = fundId(req);
     if (!supervisorUsername || !supervisorPassword) refuse(400, NO_SUPERVISOR);

@@ -45,7 +45,7 @@ closingReports.get('/:id', overseers, async (req, res) => {
 closingReports.post('/', async (req, res) => {
   const { cashFundId, snapshot, htmlReport } = req.body;
   if (!cashFundId || !snapshot || !htmlReport) refuse(400, 'cashFundId, snapshot and htmlReport are required');
-  const form = readReport(req.body);
+  const form = readSentReport(req.body);
   const fund = (await findRow(req, cashFundsTable, Number(cashFundId))) ?? refuse(404, 'Cash fund not found.');
   const { userId, userRole } = req.session;
   if (fund.userId !== userId && !may(userRole, 'supervise')) {
@@ -56,7 +56,7 @@ closingReports.post('/', async (req, res) => {
   res.status(201).json<ClosingReport>(reportRecord(report));
 });
 
-export function readReport(sent: unknown): { snapshot: StoredClose; htmlReport: string } {
+export function readSentReport(sent: unknown): { snapshot: StoredClose; htmlReport: string } {
   const { snapshot, htmlReport }: Body = Object(sent);
   return snapshot instanceof Object && typeof htmlReport === 'string'
     ? { snapshot, htmlReport }

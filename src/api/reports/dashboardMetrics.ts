@@ -18,8 +18,8 @@ import { listStaff } from '../payroll/payRecords.ts';
 import {
   computeDepositLiability,
   computeExpectedCashEwallet,
-  creditPayments,
   outstandingReceivables,
+  readDebtPaymentTotals,
   revenuePaidBy,
 } from './expectedMoney.ts';
 import { costOfGoods, costReturned, topProducts } from './productSales.ts';
@@ -32,7 +32,7 @@ export async function computeDashboardMetrics(
   range: ReportRange,
   { orders = true } = {},
 ): Promise<DashboardMetrics> {
-  const payments = await creditPayments(work, range);
+  const payments = await readDebtPaymentTotals(work, range);
   const { ewalletByAccount, ...expected } = await computeExpectedCashEwallet(work, range, payments);
   const startHour = firstHour(range);
   return {

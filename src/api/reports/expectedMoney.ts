@@ -30,7 +30,7 @@ export const revenuePaidBy = (method: PaymentPart): SQL<number> => {
 export async function computeExpectedCashEwallet(
   work: Work,
   range: ReportRange,
-  payments?: CreditPayments,
+  payments?: DebtPaymentTotals,
 ): Promise<ExpectedCashEwallet> {
   const { scope, cashierId } = range;
   const by = (column: typeof f.userId | typeof r.cashierId) => (cashierId == null ? undefined : eq(column, cashierId));
@@ -42,7 +42,7 @@ export async function computeExpectedCashEwallet(
     )
     .orderBy(asc(f.openTime));
   const isMeant = and(isDuring(r.createdAt, range), by(r.cashierId), branchPredicate(scope, r.branchId));
-  const { utangPaymentsCash: cash } = payments ?? (await creditPayments(work, range));
+  const { utangPaymentsCash: cash } = payments ?? (await readDebtPaymentTotals(work, range));
   const expected = expectedMoney({
     registers: registers.map(fundRecord),
     orders: await addedUpSales(work, range),
@@ -139,13 +139,13 @@ async function paidIntoAccounts(work: Work, range: ReportRange) {
   });
 }
 
-type CreditPayments = Awaited<ReturnType<typeof creditPayments>>;
+type DebtPaymentTotals = Awaited<ReturnType<typeof readDebtPaymentTotals>>;
 
 /**
  * What customers paid of their debts. A payment belongs to the branch and the cashier of the register that took it,
  * whoever signed for it.
  */
-export async function creditPayments(work: Work, range: ReportRange) {
+export async function readDebtPaymentTotals(work: Work, range: ReportRange) {
   const paid = (method?: string) =>
     sql<number>`total(${l.amount})${method ? sql` FILTER (WHERE ${l.paymentMethod} = ${method})` : sql``}`;
   const payments = await work.db

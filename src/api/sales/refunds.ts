@@ -24,7 +24,7 @@ import { readDebt } from '../customers/debts.ts';
 import { writeAuditLog } from '../frame/auditLog.ts';
 import { BRANCH_DENIED, scopedBranchIds } from '../frame/branchScope.ts';
 import { findRow, insertRow, newSyncId, updateRow } from '../frame/changes.ts';
-import { ownTurn } from '../frame/dispatcher.ts';
+import { withoutTransaction } from '../frame/dispatcher.ts';
 import { knownChoice, optionalText } from '../frame/fields.ts';
 import { requireOwnFund } from '../frame/guards.ts';
 import { localDateString, resolveTz } from '../frame/localDays.ts';
@@ -49,7 +49,7 @@ export const refunds = Router();
 refunds.post(
   '/:id/refund',
   requireOwnFund(),
-  ownTurn(async (req, res) => {
+  withoutTransaction(async (req, res) => {
     await refuseRefund(req, await readSale(req));
     await approve(req, 'requireApprovalForRefund');
     res.json<RefundedOrder>(await req.transaction((work) => refund(req, work)));
@@ -126,7 +126,7 @@ const refundRequest = ({ full, items }: RouteRequest['body']): RefundRequest => 
 refunds.post(
   '/:id/void',
   requireOwnFund(),
-  ownTurn(async (req, res) => {
+  withoutTransaction(async (req, res) => {
     await refuseVoid(req, await readSale(req));
     await approve(req, 'requireApprovalForVoid');
     res.json<Order>(await req.transaction((work) => voidSale(req, work)));

@@ -11,7 +11,7 @@ import { may } from '../../domain/people.ts';
 import { writeAuditLog } from '../frame/auditLog.ts';
 import { notOpenOrder } from '../frame/branchScope.ts';
 import { belongsToAccount, broadcast, findRow } from '../frame/changes.ts';
-import { ownTurn } from '../frame/dispatcher.ts';
+import { withoutTransaction } from '../frame/dispatcher.ts';
 import { limitMails } from '../frame/guards.ts';
 import {
   getDefaultTz,
@@ -93,7 +93,7 @@ function masked(text?: string): string | null {
  */
 adminTools.post(
   '/purge-data',
-  ownTurn(async (req, res) => {
+  withoutTransaction(async (req, res) => {
     // On a phone this would delete only the phone's own copy.
     if (req.host.fetchHistory) refuse(501, 'Deleting business data is only available from the web app.');
     const { password } = req.body;

@@ -2,7 +2,7 @@ import { and, eq, getTableColumns, not } from 'drizzle-orm';
 import { rowFinder } from '../../database/rowFinder.ts';
 import { orvekAccountsTable, usersTable } from '../../database/schema/index.ts';
 import type { NobodySignedIn, SessionUser, Supervisor } from '../../domain/people.ts';
-import { ownTurn } from '../frame/dispatcher.ts';
+import { withoutTransaction } from '../frame/dispatcher.ts';
 import { loginName } from '../frame/fields.ts';
 import {
   findStaff,
@@ -25,7 +25,7 @@ const WRONG_CREDENTIALS = { error: 'Invalid username or password' };
 
 auth.post(
   '/login',
-  ownTurn(async (req, res) => {
+  withoutTransaction(async (req, res) => {
     const { username, password } = req.body;
     if (!username || !password) return res.status(400).json({ error: 'Username and password required' });
     const { orvekAccountId } = req.session;
@@ -98,7 +98,7 @@ export async function recordStaffSignIn(work: Work, orvekAccountId: number): Pro
 
 auth.post(
   '/verify-supervisor',
-  ownTurn(async (req, res) => {
+  withoutTransaction(async (req, res) => {
     const { username, password } = req.body;
     if (!username || !password) return res.status(400).json({ error: 'Username and password required' });
     const tenantId = req.session.orvekAccountId;
@@ -111,7 +111,7 @@ auth.post(
 
 auth.post(
   '/logout',
-  ownTurn((req, res) => {
+  withoutTransaction((req, res) => {
     req.session.signOut(req.body.why === 'unused' ? 'unused' : undefined);
     res.json({ ok: true });
   }),

@@ -20,7 +20,7 @@ import {
   loadParentSyncId,
   updateRow,
 } from '../frame/changes.ts';
-import { ownTurn } from '../frame/dispatcher.ts';
+import { withoutTransaction } from '../frame/dispatcher.ts';
 import { optionalText, textField } from '../frame/fields.ts';
 import { requireRight } from '../frame/guards.ts';
 import { forgetFailures, hashPassword } from '../frame/passwords.ts';
@@ -61,7 +61,7 @@ const CONFIDENTIAL = {
 users.post(
   '/',
   requireRight('supervise'),
-  ownTurn(async (req, res) => {
+  withoutTransaction(async (req, res) => {
     const { body } = req;
     const form = readStaffForm(body);
     const { username, fullName } = form;
@@ -92,7 +92,7 @@ users.post(
 users.put(
   '/:id',
   requireRight('supervise'),
-  ownTurn(async (req, res) => {
+  withoutTransaction(async (req, res) => {
     const passwordHash = await newPasswordHash(req);
     const form = { ...readStaffForm(req.body), passwordHash };
     const user = await req.transaction(async (work) =>

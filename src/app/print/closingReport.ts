@@ -3,7 +3,7 @@ import { html, type Markup } from '../../domain/html.ts';
 import { formatMoney, toCentavos } from '../../domain/money.ts';
 import { countOf, sum } from '../../domain/numbers.ts';
 import { nameInitials } from '../../domain/people.ts';
-import { accountOf, type RegisterClose } from '../../domain/register/closingSnapshot.ts';
+import { findEwalletAccount, type RegisterClose } from '../../domain/register/closingSnapshot.ts';
 import { billsAndCoins, countedPieces, denominationLabel } from '../../domain/register/denominations.ts';
 import { type CashFundAdjustment, isPrepaidLoad } from '../../domain/register/register.ts';
 import { countedAccounts, expensesByCategory, varianceLabel } from '../../domain/register/tally.ts';
@@ -154,7 +154,7 @@ const movedRow = (label: string, amount: number) =>
 function ewalletRows(close: RegisterClose): Markup {
   const { register, settings, tally, count } = close;
   const { remittance, expectedEwallet } = tally;
-  const primary = accountOf(register.ewalletAccountSyncId, settings);
+  const primary = findEwalletAccount(register.ewalletAccountSyncId, settings);
   const shown = countedAccounts(count.accounts);
   return section(
     primary ? `E-Wallet Balance — ${ewalletAccountLabel(primary)}` : 'E-Wallet Balance',

@@ -12,18 +12,18 @@ import {
 } from './paper.ts';
 import {
   dailyLog,
+  dailyLogOnRoll,
   footStyle,
   generatedAt,
-  hoursOf,
   missedMinutes,
   paperHead,
-  periodOf,
-  rollLog,
-  rollPaper,
+  payPeriodText,
   type StaffPaper,
   type StaffPaperSize,
   signatures,
+  staffPaperOnRoll,
   staffPaperStyle,
+  totalHours,
 } from './staffPaper.ts';
 
 /** The payslip of a person for a pay period. */
@@ -40,14 +40,18 @@ function pagePayslip(paper: StaffPaper): Markup {
   const { item, positionName } = paper;
   const { earnings, grossPay, deductions, totalDeductions, notDeducted } = payslipOf(item);
   return html`${paperHead(paper, 'PAYSLIP')}
-<div class="who"><b>${item.userName}</b><span>Period: ${periodOf(item)}</span><span>${positionName || '—'}</span><span>Pay Date: ${formatPickerDateLabel(item.payDateBucket)}</span></div>
+<div class="who"><b>${item.userName}</b><span>Period: ${payPeriodText(item)}</span><span>${positionName || '—'}</span><span>Pay Date: ${formatPickerDateLabel(item.payDateBucket)}</span></div>
 <div class="sums">${sums('EARNINGS', earnings, 'Gross Pay', grossPay)}${
     totalDeductions > 0 && sums('DEDUCTIONS', deductions, 'Total Deductions', totalDeductions)
   }</div>
 ${notDeducted && html`<p>${notDeducted}</p>`}
 <div class="net"><span>NET PAY</span><span>${formatMoney(item.salary)}</span></div>
 ${dailyLog(item.dailyBreakdown, [
-  { name: 'Hours', cell: (entry) => (entry.durationMinutes === undefined ? '' : hoursOf([entry])), total: hoursOf },
+  {
+    name: 'Hours',
+    cell: (entry) => (entry.durationMinutes === undefined ? '' : totalHours([entry])),
+    total: totalHours,
+  },
   { name: 'Late(m)', cell: ({ lateMinutes }) => missedMinutes(lateMinutes) },
   { name: 'UT(m)', cell: ({ undertimeMinutes }) => missedMinutes(undertimeMinutes) },
 ])}
@@ -72,13 +76,13 @@ const sumsStyle = `
 function rollPayslip(paper: StaffPaper): Markup {
   const { item, settings } = paper;
   const entries = item.dailyBreakdown;
-  const hours = html`${receiptRowHtml('TOTAL HOURS', `${hoursOf(entries)}h`, 'strong')}${receiptDividerRowHtml()}
+  const hours = html`${receiptRowHtml('TOTAL HOURS', `${totalHours(entries)}h`, 'strong')}${receiptDividerRowHtml()}
 ${receiptLineHtml('½=Half day')}${receiptDividerRowHtml()}`;
   const rows = html`${receiptRowHtml('Pay Date:', formatPickerDateLabel(item.payDateBucket))}
 ${receiptDividerRowHtml()}${rollSums(payslipOf(item, true))}
 ${receiptDividerRowHtml('solid')}${receiptRowHtml('NET PAY', formatMoney(item.salary), 'total')}${receiptDividerRowHtml('solid')}
-${rollLog(entries, 'DAILY BREAKDOWN', true)}${entries.length > 0 && hours}`;
-  return rollPaper(paper, 'PAYSLIP', rows, settings?.storeTin);
+${dailyLogOnRoll(entries, 'DAILY BREAKDOWN', true)}${entries.length > 0 && hours}`;
+  return staffPaperOnRoll(paper, 'PAYSLIP', rows, settings?.storeTin);
 }
 
 function rollSums({ earnings, grossPay, deductions, totalDeductions, notDeducted }: Payslip): Markup {

@@ -24,7 +24,7 @@ export interface StaffPaper {
   positionName?: string;
 }
 
-export const periodOf = ({ periodStartBucket, periodEndBucket }: PayrollItem) =>
+export const payPeriodText = ({ periodStartBucket, periodEndBucket }: PayrollItem) =>
   formatDateRange(periodStartBucket, periodEndBucket);
 
 /** The time of printing: "Dec 15, 2026, 17:05". */
@@ -42,7 +42,7 @@ export function paperHead({ settings }: Pick<StaffPaper, 'settings'>, title: str
  * several people, `page` is the name that its CSS gives to the pages of this one.
  */
 export function footStyle(title: string, { item }: StaffPaper, page = ''): string {
-  const text = `${item.userName} · ${title} · ${periodOf(item)}`;
+  const text = `${item.userName} · ${title} · ${payPeriodText(item)}`;
   const quoted = text.replace(/[^\p{L}\p{N} ]/gu, (sign) => `\\${sign.codePointAt(0)?.toString(16)} `);
   return `@page ${page} { @bottom-left { content: "${quoted}"; color: #444; font: 10px Arial, sans-serif; padding: 1mm 0 0 4mm; vertical-align: top; } }\n`;
 }
@@ -101,11 +101,16 @@ function clockTimes({ clockIn, clockOut }: DailyBreakdownEntry): Markup | string
 export const endsNextDay = (clockIn: string, clockOut: string): boolean =>
   formatLocalDate(clockIn) !== formatLocalDate(clockOut);
 
-export const hoursOf = (entries: readonly DailyBreakdownEntry[]): string =>
+export const totalHours = (entries: readonly DailyBreakdownEntry[]): string =>
   (sum(entries, ({ durationMinutes = 0 }) => durationMinutes) / 60).toFixed(2);
 
 /** A staff paper on receipt paper: the shop, the person, and the given rows. */
-export function rollPaper({ item, settings, positionName }: StaffPaper, title: string, rows: Markup, tin = ''): Markup {
+export function staffPaperOnRoll(
+  { item, settings, positionName }: StaffPaper,
+  title: string,
+  rows: Markup,
+  tin = '',
+): Markup {
   return html`<h1>${settings?.storeName || 'Orvek POS'}</h1>${
     settings?.storeAddress && html`<p>${settings.storeAddress}</p>`
   }${tin && html`<p>TIN: ${tin}</p>`}
@@ -114,7 +119,7 @@ export function rollPaper({ item, settings, positionName }: StaffPaper, title: s
 ${receiptDividerRowHtml()}
 ${receiptRowHtml('Employee:', item.userName)}
 ${receiptRowHtml('Position:', positionName || '—')}
-${receiptRowHtml('Period:', periodOf(item), 'long')}
+${receiptRowHtml('Period:', payPeriodText(item), 'long')}
 ${rows}
 </table>
 <p class="small">${generatedAt()}</p>
@@ -122,7 +127,11 @@ ${rows}
 }
 
 /** The clocked times on receipt paper, with a line for each day. */
-export function rollLog(entries: readonly DailyBreakdownEntry[], title: string, withHours: boolean): Markup | '' {
+export function dailyLogOnRoll(
+  entries: readonly DailyBreakdownEntry[],
+  title: string,
+  withHours: boolean,
+): Markup | '' {
   if (entries.length === 0) return '';
   return html`${receiptHeadingRowHtml(title)}${receiptDividerRowHtml()}${byDay(entries).map((ofDay) => {
     const [{ date, dayOfWeek, status }] = ofDay as [DailyBreakdownEntry];
@@ -130,7 +139,7 @@ export function rollLog(entries: readonly DailyBreakdownEntry[], title: string, 
     if (status !== 'present') return receiptLineHtml(`${day} ${DAY_STATUS_LABELS[status]}`);
     const half = ofDay.some(({ halfDay }) => halfDay) ? ' ½' : '';
     const times = `${day} ${ofDay.map(shortTimes).join('·')}${half}`;
-    return withHours ? receiptRowHtml(times, `(${hoursOf(ofDay)}h)`) : receiptLineHtml(times);
+    return withHours ? receiptRowHtml(times, `(${totalHours(ofDay)}h)`) : receiptLineHtml(times);
   })}${receiptDividerRowHtml()}`;
 }
 

@@ -2,15 +2,15 @@ import { html, type Markup } from '../../domain/html.ts';
 import { paperDocument, receiptDividerRowHtml, receiptLineHtml, receiptRowHtml, rollDocument } from './paper.ts';
 import {
   dailyLog,
+  dailyLogOnRoll,
   footStyle,
   missedMinutes,
   paperHead,
-  periodOf,
-  rollLog,
-  rollPaper,
+  payPeriodText,
   type StaffPaper,
   type StaffPaperSize,
   signatures,
+  staffPaperOnRoll,
   staffPaperStyle,
 } from './staffPaper.ts';
 
@@ -50,7 +50,7 @@ function timeRecordBody(paper: StaffPaper): Markup {
     ['Unpaid Leave:', item.unpaidLeaveCount],
   ];
   return html`${paperHead(paper, 'OFFICIAL TIME RECORD')}
-<div class="who"><b>${item.userName}</b><span>Period: ${periodOf(item)}</span><span>${positionName || '—'}</span></div>
+<div class="who"><b>${item.userName}</b><span>Period: ${payPeriodText(item)}</span><span>${positionName || '—'}</span></div>
 <div class="counts">${[...counts, ...extras.filter(([, count]) => count > 0)].map(
     ([label, count]) => html`<span><b>${label}</b> ${count}</span>`,
   )}</div>
@@ -72,7 +72,7 @@ article + article { break-before: page; }
 function rollTimeRecord(paper: StaffPaper): Markup {
   const { item } = paper;
   const legend = html`${receiptLineHtml('½=Half day')}${receiptDividerRowHtml()}`;
-  return rollPaper(
+  return staffPaperOnRoll(
     paper,
     'OFFICIAL TIME RECORD',
     html`${receiptDividerRowHtml()}
@@ -82,6 +82,6 @@ ${receiptRowHtml('Late (min):', String(item.lateMinutesInPeriod))}
 ${receiptRowHtml('Undertime (min):', String(item.undertimeMinutesInPeriod))}
 ${item.otHoursInPeriod > 0 && receiptRowHtml('Overtime (h):', String(item.otHoursInPeriod))}
 ${receiptDividerRowHtml('solid')}
-${rollLog(item.dailyBreakdown, 'DAILY LOG', false)}${item.dailyBreakdown.length > 0 && legend}`,
+${dailyLogOnRoll(item.dailyBreakdown, 'DAILY LOG', false)}${item.dailyBreakdown.length > 0 && legend}`,
   );
 }

@@ -1,4 +1,4 @@
-import { formatMoney, formatWithSign } from '../../domain/money.ts';
+import { formatMoney, formatPlusMinus } from '../../domain/money.ts';
 import { countOf } from '../../domain/numbers.ts';
 import type { RemittanceSummary } from '../../domain/register/remittance.ts';
 import type { DataOrReason } from '../../domain/reports/orReason.ts';
@@ -24,11 +24,11 @@ export function RemittanceCard({
       note={`${countOf(count, 'txn')} · ${sent} sent / ${received} received`}
       figures={[
         ['Fees Earned', formatMoney(fees), 'Service fees collected', 'text-amber'],
-        ['Cash Drawer Effect', formatWithSign(cash), 'Net cash change', cash >= 0 ? 'text-good' : 'text-danger'],
+        ['Cash Drawer Effect', formatPlusMinus(cash), 'Net cash change', cash >= 0 ? 'text-good' : 'text-danger'],
         ['Principal Volume', formatMoney(principal), 'Total send / receive'],
         [
           'E-Wallet Effect',
-          formatWithSign(ewallet),
+          formatPlusMinus(ewallet),
           'Net e-wallet change',
           ewallet >= 0 ? 'text-amber' : 'text-danger',
         ],

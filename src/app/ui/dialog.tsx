@@ -1,7 +1,7 @@
 import { Dialog as Radix } from 'radix-ui';
 import { type ComponentProps, type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react';
 import { cx, look } from './classes.ts';
-import { holdFocus } from './focus.ts';
+import { rememberFocus } from './focus.ts';
 import { isConfirming } from './keys.ts';
 import { type Obstacle, ReasonLineContext, useObstacle, useReasonLine } from './obstacle.ts';
 import { isPhoneLayout } from './phone.ts';
@@ -62,7 +62,7 @@ export function Dialog({
   over,
   className,
 }: DialogProps) {
-  const [giveFocusBack] = useState(() => holdFocus(focused()));
+  const [giveFocusBack] = useState(() => rememberFocus(focused()));
   const [openedAt] = useState(() => performance.now());
   const content = useRef<HTMLDivElement>(null);
   const body = useRef<HTMLDivElement>(null);

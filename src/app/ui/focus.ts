@@ -28,7 +28,7 @@ const asking = new WeakSet<Element>();
  * and a removed row to the next one or to the list. A control that was disabled for a while gets the focus back. Call
  * this once for the page.
  */
-export function keepFocus() {
+export function watchFocus() {
   const follow = (element: EventTarget | null) => {
     current.element = element instanceof HTMLElement ? element : undefined;
     isLost = false;
@@ -86,7 +86,7 @@ function bringIntoSight(target: EventTarget | null) {
  * Remembers the focused element while a dialog is open. The returned function gives the focus back, unless another
  * element has it.
  */
-export function holdFocus(element: HTMLElement | null): () => void {
+export function rememberFocus(element: HTMLElement | null): () => void {
   const hold: Hold = { element: element && element !== document.body ? element : undefined };
   holds.add(hold);
   if (element) asking.add(element);

@@ -1,7 +1,7 @@
 import { Dialog as Radix } from 'radix-ui';
 import { type ReactNode, useRef, useState } from 'react';
 import { cx, look } from './classes.ts';
-import { holdFocus } from './focus.ts';
+import { rememberFocus } from './focus.ts';
 import { useIgnoreSecondClick } from './secondClick.ts';
 
 /**
@@ -21,7 +21,7 @@ export function Sheet({
   children: ReactNode;
 }) {
   const box = useRef<HTMLDivElement>(null);
-  const [giveFocusBack] = useState(() => holdFocus(document.querySelector<HTMLElement>(':focus')));
+  const [giveFocusBack] = useState(() => rememberFocus(document.querySelector<HTMLElement>(':focus')));
   useIgnoreSecondClick();
   return (
     <Radix.Root open onOpenChange={(open) => !open && onClose()}>

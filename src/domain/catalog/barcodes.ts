@@ -6,10 +6,10 @@
 export const isLikeBarcode = (text: string): boolean => /^[^\s.]{6,}$/.test(text);
 
 /** Removes leading zeros, because many scanners leave them out. Short numbers keep theirs. */
-export const withoutZeros = (code: string): string => code.replace(/^0+(?=\d{6,}$)/, '');
+export const withoutLeadingZeros = (code: string): string => code.replace(/^0+(?=\d{6,}$)/, '');
 
 /** The key for comparing barcodes. It ignores case, outer spaces, and the leading zeros of long numbers. */
-export const barcodeKey = (code: string): string => withoutZeros(code.trim().toLowerCase());
+export const barcodeKey = (code: string): string => withoutLeadingZeros(code.trim().toLowerCase());
 
 /**
  * A part of a barcode must have at least this many digits to find it. All products of one maker may share a shorter

@@ -1,6 +1,6 @@
 import { withoutRoundingNoise } from '../numbers.ts';
 import { compareNames } from '../texts.ts';
-import { withoutZeros } from './barcodes.ts';
+import { withoutLeadingZeros } from './barcodes.ts';
 import { allBarcodes, type ProductRecord } from './products.ts';
 
 /** Stock of this many pieces or fewer is low. */
@@ -44,7 +44,7 @@ export function findProducts(
   { text, categoryId, supplierId, stock }: InventoryFilter,
   stockOf: (product: ProductRecord) => number,
 ): ProductRecord[] {
-  const wanted = withoutZeros(text.toLowerCase());
+  const wanted = withoutLeadingZeros(text.toLowerCase());
   const words = wanted.split(/\s+/).filter(Boolean);
   const [firstWord = ''] = words;
   const hasWords = (where: string) => words.every((word) => where.includes(word));

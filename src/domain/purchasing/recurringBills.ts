@@ -63,17 +63,17 @@ export const isPeriod = (text: unknown): text is string =>
 
 /** The first month without an expense. */
 export function nextPeriod({ lastGeneratedPeriod, createdAt }: BillPeriods): string {
-  return isPeriod(lastGeneratedPeriod) ? addPeriod(lastGeneratedPeriod, 1) : periodOf(createdAt);
+  return isPeriod(lastGeneratedPeriod) ? addPeriod(lastGeneratedPeriod, 1) : periodAt(createdAt);
 }
 
-function periodOf(date: Date): string {
+function periodAt(date: Date): string {
   const { year, month } = calendarAt(date);
   return periodKey(year, month);
 }
 
 /** The due months without an expense, the oldest first. */
 export function duePeriods(bill: BillPeriods, asOf = new Date()): string[] {
-  const current = periodOf(asOf);
+  const current = periodAt(asOf);
   const due: string[] = [];
   const next = nextPeriod(bill);
   for (let period = addPeriod(current, -MAX_CATCHUP_PERIODS); period <= current; period = addPeriod(period, 1)) {

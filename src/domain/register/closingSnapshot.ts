@@ -20,13 +20,13 @@ export function closingSnapshot(close: RegisterClose): ClosingReportSnapshot {
   const { register, tally, count, denomCounts, settings, cashierName, supervisor } = close;
   const { remittance, prepaidLoad } = tally;
   const walletEntry = (entry: CashFundAdjustment) => {
-    const account = accountOf(entry.ewalletAccountSyncId, settings);
+    const account = findEwalletAccount(entry.ewalletAccountSyncId, settings);
     return {
       ...plainEntry(entry),
       ewalletAccountLabel: account ? ewalletAccountLabel({ ...account, provider: '' }) : null,
     };
   };
-  const primary = accountOf(register.ewalletAccountSyncId, settings);
+  const primary = findEwalletAccount(register.ewalletAccountSyncId, settings);
   return {
     storeName: settings?.storeName ?? '',
     storeTin: settings?.storeTin || null,
@@ -103,7 +103,7 @@ export const accountSnapshot = ({ accountId, label, parts, expected, actual, var
 
 const plainEntry = ({ amount, reason, time }: CashFundAdjustment) => ({ amount, reason: reason ?? null, time });
 
-export function accountOf(
+export function findEwalletAccount(
   id: string | null | undefined,
   settings?: Pick<PosSettings, 'ewalletAccounts'>,
 ): EwalletAccount | undefined {

@@ -78,7 +78,7 @@ export function expectedMoney({ registers, orders, remittances, payments }: Take
   }
   for (const register of registers) {
     for (const entry of register.ewalletAdjustments.filter((entry) => !again.has(entry))) {
-      add(accountOf(register, entry), entry.type ?? (isPrepaidLoad(entry) ? 'load' : 'payInOut'), entry.amount);
+      add(accountOfEntry(register, entry), entry.type ?? (isPrepaidLoad(entry) ? 'load' : 'payInOut'), entry.amount);
     }
   }
   for (const { accountId, amount } of payments.ewallet) if (amount) add(accountId, 'utang', amount);
@@ -142,7 +142,7 @@ export function ewalletAccountAt(register: CashFund, time: string): string | nul
   return singleAccount(allOpenings(register).filter(wasOpen));
 }
 
-const accountOf = (register: CashFund, entry: CashFundAdjustment): string | null =>
+const accountOfEntry = (register: CashFund, entry: CashFundAdjustment): string | null =>
   entry.ewalletAccountSyncId || ewalletAccountAt(register, entry.time);
 
 /**
@@ -181,13 +181,15 @@ function takenAndHandedOff(register: CashFund): Passing[] {
   const { openTime, ewalletAdjustments } = register;
   const taken = openingsOf(register).map(({ accountId, openAmount, openedAt }) => {
     // An account that was opened with 0 may have joined the open register by a pay-in.
-    const entries = openAmount ? [] : ewalletAdjustments.filter((entry) => accountOf(register, entry) === accountId);
+    const entries = openAmount
+      ? []
+      : ewalletAdjustments.filter((entry) => accountOfEntry(register, entry) === accountId);
     const payIn = entries.find((entry) => openedAt && entry.time === openedAt && isPayIn(entry));
     return { accountId, openAmount, payIn, time: openedAt ?? entries[0]?.time ?? openTime };
   });
   const handedOff = ewalletAdjustments
     .filter(({ type }) => type === 'handoff')
-    .map((entry) => ({ accountId: accountOf(register, entry), time: entry.time }));
+    .map((entry) => ({ accountId: accountOfEntry(register, entry), time: entry.time }));
   return [...taken, ...handedOff];
 }
 

@@ -54,7 +54,7 @@ export interface Shift extends Pick<TakenMoney, 'remittances'> {
 export type RegisterCloseTally = ReturnType<typeof tallyRegister>;
 
 export function tallyRegister({ register, orders, remittances, ledger, accounts }: Shift) {
-  const utang = creditPayments(ledger);
+  const utang = debtPaymentTotals(ledger);
   const payments = {
     cash: utang.utangCash,
     ewallet: paidDebts(ledger, 'ewallet').map(({ createdAt, amount }) => ({
@@ -125,7 +125,7 @@ const isPaidBy = (order: ShiftOrder, method: string, leg: number) => order.payme
 const paidDebts = (ledger: Shift['ledger'], method: string) =>
   ledger.filter(({ type, paymentMethod }) => type === 'payment' && paymentMethod === method);
 
-function creditPayments(ledger: Shift['ledger']) {
+function debtPaymentTotals(ledger: Shift['ledger']) {
   const payments = ledger.filter(({ type }) => type === 'payment');
   const by = (method: string) => sum(paidDebts(ledger, method), ({ amount }) => amount);
   const [utangCash, utangEwallet] = [by('cash'), by('ewallet')];

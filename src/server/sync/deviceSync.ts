@@ -1,6 +1,6 @@
 import { and, asc, desc, eq, gt } from 'drizzle-orm';
 import { belongsToAccount } from '../../api/frame/changes.ts';
-import { type Dispatch, ownTurn } from '../../api/frame/dispatcher.ts';
+import { type Dispatch, withoutTransaction } from '../../api/frame/dispatcher.ts';
 import { optionalInstant } from '../../api/frame/fields.ts';
 import type { RouteRequest } from '../../api/frame/request.ts';
 import { refuse } from '../../api/frame/response.ts';
@@ -42,7 +42,7 @@ export function deviceSync(dispatch: Dispatch): RouterShim {
 
   sync.post(
     '/pull',
-    ownTurn(async (req, res) => {
+    withoutTransaction(async (req, res) => {
       const pulledAt = new Date();
       if (req.body.tier === 'identity') {
         const { device, syncToken } = await pairDevice(req);

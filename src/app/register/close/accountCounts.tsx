@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { currencySymbol, formatSignedMoney, formatWithSign } from '../../../domain/money.ts';
+import { currencySymbol, formatPlusMinus, formatSignedMoney } from '../../../domain/money.ts';
 import { accountKey, type CountedAccount } from '../../../domain/register/tally.ts';
 import { cx, Field, inColumn, NumberField } from '../../ui/index.ts';
 import { varianceTone, varianceWords } from './sections.tsx';
@@ -60,7 +60,7 @@ export function AccountCounts({
                 />
               </Field>
               <div className={cx('money mt-1.5 h-5 text-right text-sm font-medium', varianceTone(variance ?? 0))}>
-                {variance !== null && `${outcome} ${varianceWords(variance)} ${formatWithSign(variance)}`}
+                {variance !== null && `${outcome} ${varianceWords(variance)} ${formatPlusMinus(variance)}`}
               </div>
             </div>
           );

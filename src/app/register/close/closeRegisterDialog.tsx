@@ -1,6 +1,6 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { formatOpenTime } from '../../../domain/dates.ts';
-import { formatMoney, formatWithSign } from '../../../domain/money.ts';
+import { formatMoney, formatPlusMinus } from '../../../domain/money.ts';
 import { approvalRefusal, may, nameInitials, type Role, type Supervisor } from '../../../domain/people.ts';
 import { closingSnapshot, type RegisterClose } from '../../../domain/register/closingSnapshot.ts';
 import type { CashFund } from '../../../domain/register/register.ts';
@@ -32,7 +32,7 @@ import { ClosingStatement } from './closingStatement.tsx';
 import { beginCount, DenominationCount } from './denominationCount.tsx';
 import { EwalletConfirmation } from './ewalletConfirmation.tsx';
 import { NotStored } from './notStored.tsx';
-import { lacksZReading, printXReading, storeZReading, takeZReading, UnstoredReading } from './readings.ts';
+import { lacksZReading, printXReading, storeAndPrintZReading, takeZReading, UnstoredReading } from './readings.ts';
 import { AuthorizedBy, RecordedEntries, Section, varianceTone, varianceWords } from './sections.tsx';
 import { SessionSummary } from './sessionSummary.tsx';
 
@@ -275,7 +275,7 @@ function CloseForm({ shift, isKnown, isFresh, failure, readAgain, onClose, onClo
           title="The Z-reading was not saved"
           note="The printed copy has no number. Press Retry to save the reading. It then prints again with its number."
           error={unstored.cause}
-          store={() => storeZReading(unstored.request).then(readAgain)}
+          store={() => storeAndPrintZReading(unstored.request).then(readAgain)}
           onClose={() => setUnstored(undefined)}
         />
       )}
@@ -299,7 +299,7 @@ function CashOutcome({ actualCash, variance }: { actualCash: number; variance?: 
       </div>
       <div className={cx(side, 'phone:items-end', varianceTone(variance ?? 0))}>
         <span className="text-sm font-medium">Cash {variance !== undefined && varianceWords(variance)}</span>
-        <span className="money text-xl font-semibold">{variance === undefined ? '—' : formatWithSign(variance)}</span>
+        <span className="money text-xl font-semibold">{variance === undefined ? '—' : formatPlusMinus(variance)}</span>
       </div>
     </Result>
   );

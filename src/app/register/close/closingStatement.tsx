@@ -1,4 +1,4 @@
-import { formatMoney, formatSignedMoney, formatWithSign, toCentavos } from '../../../domain/money.ts';
+import { formatMoney, formatPlusMinus, formatSignedMoney, toCentavos } from '../../../domain/money.ts';
 import { countOf } from '../../../domain/numbers.ts';
 import { nameInitials } from '../../../domain/people.ts';
 import type { RegisterClose } from '../../../domain/register/closingSnapshot.ts';
@@ -57,7 +57,7 @@ const line = (label: string, amount: number, tone?: string): Line => ({
 });
 const moved = (label: string, amount: number): Line => ({
   label,
-  amount: formatWithSign(amount),
+  amount: formatPlusMinus(amount),
   tone: amount < 0 ? 'text-danger' : 'text-good',
 });
 const partOf = (label: string, amount: string, tone?: string): Line => ({
@@ -68,7 +68,7 @@ const partOf = (label: string, amount: string, tone?: string): Line => ({
 });
 const outcome = (label: string, variance: number): Line => ({
   label: `${label} ${varianceWords(variance)}`,
-  amount: formatWithSign(variance),
+  amount: formatPlusMinus(variance),
   tone: varianceTone(variance),
   isBold: true,
 });

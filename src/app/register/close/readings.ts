@@ -38,7 +38,7 @@ export async function takeZReading(read: ReadShift): Promise<void> {
   const { id: cashFundId, openTime: openedAt } = read.shift.register;
   const request = { ...reading, syncId: randomId(), cashFundId, openedAt, htmlReport };
   try {
-    await storeZReading(request);
+    await storeAndPrintZReading(request);
   } catch (error) {
     // Print it without a number, so that the cashier has a paper in any case.
     print(htmlReport.replaceAll(Z_NUMBER_PLACEHOLDER, NO_Z_NUMBER));
@@ -58,7 +58,7 @@ export function lacksZReading(
   return !currentReading(shift, computeReading(tally, shift.orders));
 }
 
-export async function storeZReading(request: ZReadingRequest): Promise<void> {
+export async function storeAndPrintZReading(request: ZReadingRequest): Promise<void> {
   print((await createZReading(request)).htmlReport);
 }
 

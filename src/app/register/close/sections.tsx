@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { formatTime } from '../../../domain/dates.ts';
-import { formatMoney, formatWithSign } from '../../../domain/money.ts';
+import { formatMoney, formatPlusMinus } from '../../../domain/money.ts';
 import { sum } from '../../../domain/numbers.ts';
 import type { ClosingReportSnapshot } from '../../../domain/register/closingReport.ts';
 import type { AccountParts } from '../../../domain/register/expected.ts';
@@ -60,7 +60,7 @@ function Entries({ title, total, entries = [] }: { title: string; total: string;
     <Section title={title}>
       <ul className={list}>
         {entries.map(({ amount, reason, time, ewalletAccountLabel }) => (
-          <Entry key={time} amount={formatWithSign(amount)} isLoss={amount < 0} time={time}>
+          <Entry key={time} amount={formatPlusMinus(amount)} isLoss={amount < 0} time={time}>
             {reason ? <Text>{reason}</Text> : '—'} {ewalletAccountLabel && <Badge>{ewalletAccountLabel}</Badge>}
           </Entry>
         ))}
@@ -156,7 +156,7 @@ function Total({ label, amount, isExpense }: { label: string; amount: number; is
     <li className="flex min-h-9 items-center gap-3 py-1.5 font-semibold">
       <span className="flex-1">{label}</span>
       <span className={cx('money', isExpense || amount < 0 ? 'text-danger' : 'text-good')}>
-        {isExpense ? `−${formatMoney(amount)}` : formatWithSign(amount)}
+        {isExpense ? `−${formatMoney(amount)}` : formatPlusMinus(amount)}
       </span>
     </li>
   );
@@ -183,7 +183,7 @@ export function AccountMoves({ parts }: { parts: Partial<AccountParts> }) {
     return (
       <div key={part} className="flex justify-between gap-3 text-sm text-ink-2">
         <span>{label}</span>
-        <span className={cx('money', amount < 0 && 'text-danger')}>{formatWithSign(amount)}</span>
+        <span className={cx('money', amount < 0 && 'text-danger')}>{formatPlusMinus(amount)}</span>
       </div>
     );
   });

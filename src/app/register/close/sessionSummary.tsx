@@ -1,4 +1,4 @@
-import { formatMoney, formatSignedMoney, formatWithSign, toCentavos } from '../../../domain/money.ts';
+import { formatMoney, formatPlusMinus, formatSignedMoney, toCentavos } from '../../../domain/money.ts';
 import { countOf } from '../../../domain/numbers.ts';
 import type { ClosingReportSnapshot } from '../../../domain/register/closingReport.ts';
 import type { RegisterCloseTally } from '../../../domain/register/tally.ts';
@@ -72,7 +72,7 @@ const figure = (label: string, amount?: number, note?: string): Figure => [label
 
 function moved({ tally }: Summed, label: string, amount = 0, note?: string): Figure {
   if (!tally) return figure(label, amount);
-  return [label, formatWithSign(amount), note, amount < 0 ? 'text-danger' : undefined];
+  return [label, formatPlusMinus(amount), note, amount < 0 ? 'text-danger' : undefined];
 }
 
 function salesFigures({ close, tally }: Summed): Figure[] {
@@ -146,7 +146,7 @@ function besides(tally: RegisterCloseTally): string[] {
     ['expenses by e-wallet', tally.expenseTotal - (nonExpenseAdjustmentTotal - adjustmentTotal)],
     ['refunds', tally.expectedCash - known],
   ];
-  return parts.flatMap(([name, amount]) => (toCentavos(amount) === 0 ? [] : `${formatWithSign(amount)} ${name}`));
+  return parts.flatMap(([name, amount]) => (toCentavos(amount) === 0 ? [] : `${formatPlusMinus(amount)} ${name}`));
 }
 
 function ewalletFigures(summed: Summed): Figure[] {

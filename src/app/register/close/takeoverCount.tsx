@@ -1,5 +1,5 @@
 import { type ReactNode, useMemo, useState } from 'react';
-import { formatMoney, formatSignedMoney, formatWithSign, toCentavos } from '../../../domain/money.ts';
+import { formatMoney, formatPlusMinus, formatSignedMoney, toCentavos } from '../../../domain/money.ts';
 import type { Supervisor } from '../../../domain/people.ts';
 import type { CashFund } from '../../../domain/register/register.ts';
 import { takeoverSnapshot } from '../../../domain/register/takeover.ts';
@@ -168,7 +168,7 @@ function Line({ label, className, children }: { label: string; className?: strin
 function VarianceRow({ label, variance }: { label: string; variance: number }) {
   return (
     <Line label={`${label} ${varianceWords(variance)}`} className={cx('font-medium', varianceTone(variance))}>
-      {formatWithSign(variance)}
+      {formatPlusMinus(variance)}
     </Line>
   );
 }
@@ -197,7 +197,7 @@ function SessionReconciliation({ tally }: { tally: RegisterCloseTally }) {
       {ifAny('− E-Wallet Refunds', tally.ewalletRefunds)}
       {toCentavos(adjustmentTotal) !== 0 && (
         <Line label="± Cash Adjustments" className={adjustmentTotal < 0 ? 'text-danger' : 'text-good'}>
-          {formatWithSign(adjustmentTotal)}
+          {formatPlusMinus(adjustmentTotal)}
         </Line>
       )}
       <hr className="my-2 border-dashed border-line-strong" />

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { formatTime } from '../../../domain/dates.ts';
-import { currencySymbol, formatWithSign } from '../../../domain/money.ts';
+import { currencySymbol, formatPlusMinus } from '../../../domain/money.ts';
 import { readNumber } from '../../../domain/numbers.ts';
 import { type CashFund, type CashFundAdjustment, isPrepaidLoad } from '../../../domain/register/register.ts';
 import { ewalletAccountLabel } from '../../../domain/store/settings.ts';
@@ -87,7 +87,7 @@ export function AdjustmentEntryRow({
         </span>
       </span>
       <span className={cx('money font-semibold', amount < 0 ? 'text-danger' : 'text-good')}>
-        {formatWithSign(amount)}
+        {formatPlusMinus(amount)}
       </span>
       {canEdit && (
         <Button

@@ -1,5 +1,5 @@
 import { formatOpenTime } from '../../../domain/dates.ts';
-import { currencySymbol, formatMoney, formatSignedMoney, formatWithSign, toCentavos } from '../../../domain/money.ts';
+import { currencySymbol, formatMoney, formatPlusMinus, formatSignedMoney, toCentavos } from '../../../domain/money.ts';
 import { nameInitials } from '../../../domain/people.ts';
 import {
   type ClosingReport,
@@ -127,7 +127,7 @@ function Outcome({ label = '', variance: stored }: { label?: string; variance: n
         {label}
         {varianceWords(variance)}
       </span>
-      <span className="money font-semibold">{formatWithSign(variance)}</span>
+      <span className="money font-semibold">{formatPlusMinus(variance)}</span>
     </div>
   );
 }

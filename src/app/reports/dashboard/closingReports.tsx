@@ -1,6 +1,6 @@
 import { lazy, useState } from 'react';
 import { matchesSearch, textsIn } from '../../../domain/choices.ts';
-import { formatSignedMoney, formatWithSign, toCentavos } from '../../../domain/money.ts';
+import { formatPlusMinus, formatSignedMoney, toCentavos } from '../../../domain/money.ts';
 import {
   type ClosingReport,
   closingDay,
@@ -172,8 +172,8 @@ function Variance({ snapshot }: Pick<ClosingReport, 'snapshot'>) {
   const ewallet = ewalletVariance(snapshot);
   return (
     <>
-      <span className={toneOf(variance)}>{formatWithSign(variance)}</span>
-      {ewallet !== 0 && <OfEwallet className={toneOf(ewallet)}>{formatWithSign(ewallet)}</OfEwallet>}
+      <span className={toneOf(variance)}>{formatPlusMinus(variance)}</span>
+      {ewallet !== 0 && <OfEwallet className={toneOf(ewallet)}>{formatPlusMinus(ewallet)}</OfEwallet>}
     </>
   );
 }

@@ -8,7 +8,7 @@ export function Totals({ totals }: { totals: CartTotals }) {
   return (
     <dl>
       <Row label="Subtotal" amount={formatSignedMoney(sub)} />
-      {reductions(totals).map(
+      {labelledDiscounts(totals).map(
         ([label, amount]) => amount > 0 && <Row key={label} label={label} amount={`−${formatMoney(amount)}`} />,
       )}
       <div className={cx('mt-1 flex items-baseline gap-3', refundDue && 'text-accent-strong')}>
@@ -39,7 +39,7 @@ function Row({ label, amount }: { label: string; amount: string }) {
 /**
  * The discounts of a sale, with their labels. Those of promotions and items come first, then those on the whole sale.
  */
-export function reductions({ sub, amountDue, ...totals }: CartTotals): [label: string, amount: number][] {
+export function labelledDiscounts({ sub, amountDue, ...totals }: CartTotals): [label: string, amount: number][] {
   const { orderDiscPct, tier, tierDiscPct, redeemPoints } = totals;
   const parts: [label: string, amount: number][] = [
     ['Promo savings', totals.promoSaved],
