@@ -62,7 +62,7 @@ test.each([
   ['GET', '/taken', undefined, 409, { error: 'Taken | cause: by Ben' }],
   ['GET', '/moved', undefined, 500, { error: 'Moved' }],
   ['delete', '/orders?x=1', undefined, 404, { error: 'No local route for DELETE /shop/orders' }],
-])('%s %s %s', async (method, path, body, status, answer) => {
+])('%s %s with the body %s is answered with %i', async (method, path, body, status, answer) => {
   expect(await ask(method, path, body)).toEqual([status, answer]);
 });
 
@@ -149,7 +149,7 @@ test('an error of the query layer shows its cause, never the values of the state
   expect(await ask('POST', '/double')).toEqual([500, { error: 'UNIQUE constraint failed: orvek_accounts.id' }]);
 });
 
-test('a request that only reads cannot write outside a transaction', async () => {
+test('a GET request cannot write unless it opens a transaction', async () => {
   routes.get('/forgetful', (req) => addCategory(req));
   expect((await ask('GET', '/forgetful'))[1].error).toMatch(/only reads/);
 });

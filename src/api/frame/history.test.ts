@@ -70,7 +70,7 @@ test.each([
   expect(new Set(asked)).toEqual(new Set(expected));
 });
 
-test('a phone lists its own counts together with older ones from the server', async () => {
+test('a phone lists its own stock takes, and older ones from the server', async () => {
   const old = { id: 1, syncId: 'old', name: 'In spring', startedAt: '2026-04-01T00:00:00.000Z' };
   const data = [old];
   const { asked, device } = await startPhone({ ok: true, data });

@@ -66,7 +66,7 @@ test('a shortage is deducted in two installments, only once even if two requests
   expect((await propose(report)).status).toBe(409);
 });
 
-test('each delay moves a proposal by one pay period', async () => {
+test('a delay moves a proposal to the next pay period, and a retry does not move it again', async () => {
   const report = await closeWith(-20);
   const { id } = (await propose(report, '15.5')).body;
   const delayed = await decide(id, 'delay', { effectiveDate: '2026-05-01' });
@@ -96,7 +96,7 @@ test('a deduction can be proposed only for an open shortage of the cashier', asy
   expect((await propose(await closeWith(-5), -1)).body).toEqual({ error: 'amount must be a non-negative number' });
 });
 
-test('people see only the deductions from their own pay', async () => {
+test('staff see only the deductions from their own pay, managers see all of them', async () => {
   const other = await shop.signedIn('multibranch');
   expect((await other.get(url)).body).toEqual([]);
   const all = (await manager!.get(url)).body;

@@ -3,7 +3,7 @@ import { cashFundsTable, purchaseOrderPaymentsTable, purchaseOrdersTable } from 
 import { insertRow } from '../frame/changes.ts';
 import { startTestDevice } from '../testing.ts';
 
-test('entries are found by their own time, in the registers that were open then', async () => {
+test('a report has the entries that were made on its day, even if the register was open for several days', async () => {
   const { ask, write } = await startTestDevice();
   const load = { reason: '📱 Load 0917' };
   await write(async (work) => {

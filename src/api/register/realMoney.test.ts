@@ -63,7 +63,7 @@ interface Close {
 const closed: Close[] = [];
 const story: string[] = [];
 
-test(`an exact count is never short, and the day adds up (SEED=${SEED})`, async () => {
+test(`a drawer that is counted correctly is never short, and the dashboard agrees with the closes (SEED=${SEED})`, async () => {
   const tills: Till[] = [];
   for (let at = 0; at < 3; at++) {
     tills.push({ cashier: await shop.signedIn('cashier'), cash: 0, branchId: shop.branchIds[at % 2]! });

@@ -53,10 +53,13 @@ test.each([
   [['A'], undefined, 'A'],
   [['A', 'B'], 'B', 'B'],
   [['A', 'B'], 'C', 'A'],
-])('a shift that holds %j and is asked for %s uses %s', async (held, ewalletAccountSyncId, used) => {
-  await openRegister(...held);
-  expect((await record({ ewalletAccountSyncId })).body).toMatchObject({ ewalletAccountSyncId: used });
-});
+])(
+  'with the accounts %j open, a remittance for account %s uses account %s',
+  async (held, ewalletAccountSyncId, used) => {
+    await openRegister(...held);
+    expect((await record({ ewalletAccountSyncId })).body).toMatchObject({ ewalletAccountSyncId: used });
+  },
+);
 
 test.each([
   [{ amount: 'much' }, 'Amount must be greater than 0.'],

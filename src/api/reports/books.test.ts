@@ -90,7 +90,7 @@ test('an advance from the store fund is an expense, because it lowers the pay', 
   expect(await spent()).toEqual([0, 500]);
 });
 
-test('if a pay period goes on after the month, its advance costs the month only what its own days earned', async () => {
+test('a month costs the pay that was earned in it, even if some of it was advanced in the month before', async () => {
   const { database, ask } = await startTestDevice();
   const ana = {
     payType: 'daily',

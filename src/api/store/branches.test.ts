@@ -68,7 +68,7 @@ test('the records and staff of a merged branch move to the one that stays', asyn
   expect(branch).toMatchObject({ tableName: 'branches', op: 'delete', syncId: 'branch-1' });
 });
 
-test('the records and goods of a deleted branch move to the main one, and its staff may work anywhere', async () => {
+test('the goods of a merged or deleted branch move to the main one, and its staff may work anywhere', async () => {
   const { id: kiosk } = (await device.ask('POST', '/branches', { name: 'Kiosk' })).body;
   await db.insert(productsTable).values([7, 8].map((id) => ({ id, orvekAccountId: 2, name: `${id}`, stock: '60' })));
   const shelves = [

@@ -37,7 +37,7 @@ test('fifty invoices at the same time get fifty numbers without a gap', async ()
   expect((await draw(till)).body).toEqual({ counter: 51, min: 'MIN-1', ptuNumber: 'PTU-1', serial: 'SN-1' });
 });
 
-test('only one device takes over the registration of older versions', async () => {
+test('only one device takes over the BIR registration that older versions kept in the settings', async () => {
   const [first, second] = [await shop.signedIn('cashier'), await shop.signedIn('cashier')];
   const { database } = shop;
   await owner.get('/api/settings');
@@ -124,7 +124,7 @@ test('a sale has only one invoice number, even if several devices ask for it', a
   });
 });
 
-test('a till that became a new device continues the numbers of its machine', async () => {
+test('a device with the MIN of an earlier one continues its invoice numbers', async () => {
   const machine = { ...REGISTRATION, birMin: 'MIN-4' };
   const tills = [await shop.signedIn('cashier'), await shop.signedIn('cashier')];
   const drawn = [];

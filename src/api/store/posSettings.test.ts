@@ -104,7 +104,7 @@ test.each([
   expect((await admin.get('/api/settings')).body).toEqual(before.body);
 });
 
-test('only people who run the shop can change its settings', async () => {
+test('only admins and managers can change the settings, and only those of their own business', async () => {
   const cashier = await shop.signedIn('cashier');
   expect(await cashier.put('/api/settings', { storeName: 'Mine' })).toMatchObject({
     status: 403,
