@@ -20,8 +20,8 @@ import { lastInvoiceNumber } from '../api/store/invoiceNumbers.ts';
 import { changeSettings, readSettings, settingsRow } from '../api/store/settingsRecord.ts';
 import {
   branchesTable,
-  cashFundsTable as funds,
   deviceBranchAssignmentsTable as locks,
+  cashFundsTable as registers,
   birTerminalsTable as terminals,
 } from '../database/schema/index.ts';
 import { utcDay } from '../domain/dates.ts';
@@ -49,9 +49,9 @@ export function managedDevices(sessions: Sessions): RouterShim {
     const { orvekAccountId, revokedAt, ...device } = getTableColumns(t);
     const { birMin, birPtuNumber, birSerial, birValidUntil, birReceiptCounter, active: birActive } = terminals;
     const registration = { birMin, birPtuNumber, birSerial, birValidUntil, birActive, birReceiptCounter };
-    const lastCashier = sql<string | null>`(SELECT ${funds.userName} FROM ${funds}
-      WHERE ${funds.orvekAccountId} = ${t.orvekAccountId} AND ${funds.deviceId} = ${t.deviceId}
-      ORDER BY ${funds.openTime} DESC LIMIT 1)`;
+    const lastCashier = sql<string | null>`(SELECT ${registers.userName} FROM ${registers}
+      WHERE ${registers.orvekAccountId} = ${t.orvekAccountId} AND ${registers.deviceId} = ${t.deviceId}
+      ORDER BY ${registers.openTime} DESC LIMIT 1)`;
     const rows = await req.db
       .select({ ...device, lastCashier, branchId: locks.branchId, branchName: branchesTable.name, ...registration })
       .from(t)

@@ -23,11 +23,11 @@ conversions.post('/convert-from-expense', requireRight('manageBuying'), async (r
   const goods = readGoods(body);
   if (goods.items.length === 0) refuse(400, 'Add at least one item to the purchase order.');
 
-  const fund = (await findRow(req, cashFundsTable, Number(body.fundId))) ?? refuse(404, 'Source fund not found');
+  const register = (await findRow(req, cashFundsTable, Number(body.fundId))) ?? refuse(404, 'Source fund not found');
   const expense =
-    fund.adjustments?.find((entry) => entry.type === 'expense' && entry.time === time) ??
+    register.adjustments?.find((entry) => entry.type === 'expense' && entry.time === time) ??
     refuse(404, 'Source expense not found');
-  const syncId = await convertedOrderSyncId(req, fund, expense);
+  const syncId = await convertedOrderSyncId(req, register, expense);
   const requestId = optionalText(body.requestId);
   const made = requestId && !(await claimOnce(req, requestId)) && (await findBySyncId(req, t, syncId));
   if (made) return res.status(201).json<PurchaseOrder>(await purchaseOrderRecord(req, made.id));
@@ -37,7 +37,7 @@ conversions.post('/convert-from-expense', requireRight('manageBuying'), async (r
   const invoice = optionalText(expense.salesInvoiceNumber);
   const order = await insertOrder(req, {
     syncId,
-    branchId: fund.branchId,
+    branchId: register.branchId,
     supplier,
     ...goods,
     paymentStatus: 'paid',
@@ -46,7 +46,7 @@ conversions.post('/convert-from-expense', requireRight('manageBuying'), async (r
     amountPaid: goods.totalCost,
     notes: optionalText(body.notes) ?? `Converted from cash expense (${formatLocalDate(time)})`,
   });
-  await replaceEntry(req, fund, 'adjustments', {
+  await replaceEntry(req, register, 'adjustments', {
     ...expense,
     convertedToPoId: order.id,
     convertedToPoNumber: order.poNumber,

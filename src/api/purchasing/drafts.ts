@@ -6,7 +6,7 @@ import { requireOwnFund } from '../frame/guards.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import { addEntry, newEntry } from '../register/entryChanges.ts';
-import { readFund } from '../register/fundRecords.ts';
+import { readRegister } from '../register/registerRecords.ts';
 import { positiveAmount, requiredSupplier } from './purchaseOrderForm.ts';
 import { insertOrder, purchaseOrderRecord } from './purchaseOrderRecords.ts';
 
@@ -28,10 +28,10 @@ purchaseDrafts.post('/draft', requireOwnFund(), async (req, res) => {
   const referenceNumber = optionalText(body.referenceNumber) ?? undefined;
   if (isTransfer && !referenceNumber) refuse(400, 'Reference number is required for an online transfer.');
 
-  const fund = await readFund(req, req.openFund!.id);
+  const register = await readRegister(req, req.openFund!.id);
   const order = await insertOrder(req, {
     syncId: optionalText(body.syncId) ?? undefined,
-    branchId: fund.branchId,
+    branchId: register.branchId,
     supplier,
     supplierContact: optionalText(body.supplierContact),
     status: 'draft',
@@ -41,7 +41,7 @@ purchaseDrafts.post('/draft', requireOwnFund(), async (req, res) => {
     amountPaid: String(amount),
     notes: note ?? 'Draft PO — line items to be added.',
   });
-  const entry = newEntry(fund, {
+  const entry = newEntry(register, {
     type: 'expense',
     amount: -amount,
     category: 'Inventory',
@@ -55,6 +55,6 @@ purchaseDrafts.post('/draft', requireOwnFund(), async (req, res) => {
     poPaymentLink: true,
     ...(isTransfer && { referenceNumber, ewalletAccountSyncId: optionalText(body.ewalletAccountSyncId) ?? undefined }),
   });
-  await addEntry(req, fund, isTransfer ? 'ewalletAdjustments' : 'adjustments', entry);
+  await addEntry(req, register, isTransfer ? 'ewalletAdjustments' : 'adjustments', entry);
   res.status(201).json<PurchaseOrder>(await purchaseOrderRecord(req, order.id));
 });

@@ -30,7 +30,7 @@ import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
 import { addEntry, entriesOf, newEntry, removeEntry } from '../register/entryChanges.ts';
-import { fundRecord, isOpenFund, type StoredFund } from '../register/fundRecords.ts';
+import { isOpenRegister, registerRecord, type StoredRegister } from '../register/registerRecords.ts';
 import { autoPostFund, postFund, storeFundBalance, unpostFund } from '../register/storeFund.ts';
 import { addToPaid, approvedAmount, type StoredPayment } from './paidAmount.ts';
 import {
@@ -49,7 +49,7 @@ purchasePayments.get('/:id/payments', async (req, res) => {
     .from(p)
     .where(and(belongsToAccount(req, p), eq(p.poId, Number.parseInt(req.params.id!, 10)), isNull(p.deletedAt)))
     .orderBy(desc(p.paidAt), desc(p.id));
-  const open = await req.db.select().from(cashFundsTable).where(isOpenFund(req));
+  const open = await req.db.select().from(cashFundsTable).where(isOpenRegister(req));
   const ids = new Set<string | null | undefined>(open.flatMap(entriesOf).map(({ id }) => id));
   res.json<ListedPayment[]>(
     payments.map((payment) => ({
@@ -132,9 +132,9 @@ function reasonOf({ expenseCategory, supplier, poNumber }: StoredPurchaseOrder):
 }
 
 async function takeFromRegister(req: RouteRequest, order: StoredPurchaseOrder, payment: StoredPayment) {
-  const fund = (await findRow(req, cashFundsTable, req.openFund?.id)) ?? refuse(404, 'Active cash fund not found.');
+  const register = (await findRow(req, cashFundsTable, req.openFund?.id)) ?? refuse(404, 'Active cash fund not found.');
   const isCash = payment.method === 'cash';
-  const entry = newEntry(fund, {
+  const entry = newEntry(register, {
     id: payment.adjustmentLinkId!,
     type: 'expense',
     amount: -Number(payment.amount),
@@ -144,13 +144,13 @@ async function takeFromRegister(req: RouteRequest, order: StoredPurchaseOrder, p
     recipient: order.supplier,
     note: payment.note ?? undefined,
     poPaymentLink: true,
-    ...(!isCash && { ewalletAccountSyncId: accountOfPayment(fund, req.body) }),
+    ...(!isCash && { ewalletAccountSyncId: accountOfPayment(register, req.body) }),
   });
-  await addEntry(req, fund, isCash ? 'adjustments' : 'ewalletAdjustments', entry);
+  await addEntry(req, register, isCash ? 'adjustments' : 'ewalletAdjustments', entry);
 }
 
-function accountOfPayment(fund: StoredFund, { ewalletAccountSyncId }: Body): string | undefined {
-  const held = currentOpenings(fundRecord(fund)).map(({ accountId }) => accountId);
+function accountOfPayment(register: StoredRegister, { ewalletAccountSyncId }: Body): string | undefined {
+  const held = currentOpenings(registerRecord(register)).map(({ accountId }) => accountId);
   const asked = optionalText(ewalletAccountSyncId);
   if (asked && !held.includes(asked)) refuse(400, 'Account is not held by this shift');
   return asked ?? (held.length === 1 ? held[0] : undefined);

@@ -22,28 +22,34 @@ import { Router } from '../frame/router.ts';
 import { requireSupervisor } from '../frame/supervisor.ts';
 import type { Work } from '../frame/work.ts';
 import { readSentReport, storeReport } from './closingReports.ts';
-import { fundRecord, ownFund, readOpenFund, refuseForeignFund, type StoredFund } from './fundRecords.ts';
+import {
+  readOpenRegister,
+  readOwnRegister,
+  refuseForeignRegister,
+  registerRecord,
+  type StoredRegister,
+} from './registerRecords.ts';
 import { readShift, refuseOutdatedCount } from './shiftTakings.ts';
 
 /** Routes for the four ways to close a register. */
 export const cashFundCloses = Router();
 
 cashFundCloses.post('/:id/close', requireOwnFund(), async (req, res) => {
-  const fund = await ownFund(req);
+  const register = await readOwnRegister(req);
   const { closeAmount, report, state } = req.body;
   if (!isNumeric(closeAmount)) refuse(400, 'Actual cash count is required.');
-  await refuseOutdatedCount(req, fund, state);
-  const closed = await close(req, fund.id, String(closeAmount));
+  await refuseOutdatedCount(req, register, state);
+  const closed = await close(req, register.id, String(closeAmount));
   if (report) await storeReport(req, closed, readSentReport(report));
-  res.json<CashFund>(fundRecord(closed));
+  res.json<CashFund>(registerRecord(closed));
 });
 
 /** Closes a register without a count or a signature. */
 cashFundCloses.post('/:id/force-close', requireAuthenticated(), async (req, res) => {
-  const fund = await readOpenFund(req, req.params.id);
+  const register = await readOpenRegister(req, req.params.id);
   const { userId, userRole } = req.session;
-  if (fund.userId !== userId && !may(userRole, 'supervise')) refuseForeignFund();
-  res.json<CashFund>(fundRecord(await close(req, fund.id)));
+  if (register.userId !== userId && !may(userRole, 'supervise')) refuseForeignRegister();
+  res.json<CashFund>(registerRecord(await close(req, register.id)));
 });
 
 /**
@@ -56,24 +62,24 @@ cashFundCloses.post(
   withoutTransaction(async (req, res) => {
     const { cashierPassword, supervisorUsername, supervisorPassword, closeAmount, snapshot, htmlReport, state } =
       req.body;
-    const id = fundId(req);
+    const id = readRegisterId(req);
     if (!cashierPassword) refuse(400, "Original cashier's password is required.");
     if (!supervisorUsername || !supervisorPassword) refuse(400, NO_SUPERVISOR);
     if (!isNumeric(closeAmount)) refuse(400, 'Actual cash count is required.');
     if (!snapshot || !htmlReport) refuse(400, 'snapshot and htmlReport are required.');
-    const fund = await readOpenFund(req, id);
-    await verifyCashier(req, fund, cashierPassword);
-    const supervisor = await requireSupervisor(req, fund.userId);
+    const register = await readOpenRegister(req, id);
+    await verifyCashier(req, register, cashierPassword);
+    const supervisor = await requireSupervisor(req, register.userId);
     const takeover = {
       mode: 'takeover' as const,
-      ...people(req, fund, supervisor),
+      ...people(req, register, supervisor),
       at: new Date().toISOString(),
     };
     const sent = Object(snapshot) as TakeoverCloseSnapshot;
     res.json<RegisterCloseResult>(
       await req.transaction(async (work) => {
-        await refuseOutdatedCount(work, await readOpenFund(work, fund.id), state);
-        return closeWithReport(work, fund.id, String(Number(closeAmount)), {
+        await refuseOutdatedCount(work, await readOpenRegister(work, register.id), state);
+        return closeWithReport(work, register.id, String(Number(closeAmount)), {
           snapshot: { ...sent, takeover },
           htmlReport: String(htmlReport),
         });
@@ -88,20 +94,20 @@ cashFundCloses.post(
   requireAuthenticated(),
   withoutTransaction(async (req, res) => {
     const { supervisorUsername, supervisorPassword } = req.body;
-    const id = fundId(req);
+    const id = readRegisterId(req);
     if (!supervisorUsername || !supervisorPassword) refuse(400, NO_SUPERVISOR);
     const reason = optionalText(req.body.reason) ?? refuse(400, 'A reason is required for an override close.');
-    const fund = await readOpenFund(req, id);
-    const supervisor = await requireSupervisor(req, fund.userId);
+    const register = await readOpenRegister(req, id);
+    const supervisor = await requireSupervisor(req, register.userId);
     const { cashierUserId, cashierUserName, initiatorUserId, initiatorUserName, ...approved } = people(
       req,
-      fund,
+      register,
       supervisor,
     );
     res.json<RegisterCloseResult>(
       await req.transaction(async (work) => {
-        const { register, expected } = await readExpected(work, await readOpenFund(work, fund.id));
-        const { openTime, openAmount, openEwalletAmount } = register;
+        const { register: open, expected } = await readExpected(work, await readOpenRegister(work, register.id));
+        const { openTime, openAmount, openEwalletAmount } = open;
         const snapshot = {
           mode: 'override' as const,
           reason,
@@ -116,7 +122,7 @@ cashFundCloses.post(
           closedAt: new Date().toISOString(),
           expected,
         };
-        return closeWithReport(work, fund.id, undefined, {
+        return closeWithReport(work, register.id, undefined, {
           snapshot,
           htmlReport: overrideReport(snapshot, resolveTz(req.header('x-orvek-tz'))),
         });
@@ -127,12 +133,16 @@ cashFundCloses.post(
 
 const NO_SUPERVISOR = 'Supervisor credentials are required.';
 
-function fundId({ params }: RouteRequest): number {
+function readRegisterId({ params }: RouteRequest): number {
   const id = Number.parseInt(params.id ?? '', 10);
   return Number.isNaN(id) ? refuse(400, 'Invalid fund id') : id;
 }
 
-async function verifyCashier(req: RouteRequest, { userId, userName }: StoredFund, password: unknown): Promise<void> {
+async function verifyCashier(
+  req: RouteRequest,
+  { userId, userName }: StoredRegister,
+  password: unknown,
+): Promise<void> {
   const cashier =
     (await findRow(req, usersTable, userId)) ??
     refuse(409, 'Original cashier account no longer exists on this tenant — use Override Close.');
@@ -142,12 +152,12 @@ async function verifyCashier(req: RouteRequest, { userId, userName }: StoredFund
 }
 
 /** The people who took part, as the report stores them. */
-function people({ session }: RouteRequest, fund: StoredFund, supervisor: VerifiedStaff) {
+function people({ session }: RouteRequest, register: StoredRegister, supervisor: VerifiedStaff) {
   return {
     initiatorUserId: session.userId!,
     initiatorUserName: session.userName ?? 'unknown',
-    cashierUserId: fund.userId,
-    cashierUserName: fund.userName,
+    cashierUserId: register.userId,
+    cashierUserName: register.userName,
     supervisorUserId: supervisor.id,
     supervisorUserName: supervisor.fullName || supervisor.username,
     supervisorRole: supervisor.role,
@@ -161,18 +171,18 @@ async function closeWithReport(
   report: Parameters<typeof storeReport>[2],
 ): Promise<RegisterCloseResult> {
   // Checking passwords takes a while. Somebody else may have closed the register in the meantime.
-  await readOpenFund(work, id);
-  const fund = await close(work, id, closeAmount);
-  const { id: reportId } = await storeReport(work, fund, report);
-  return { fund: fundRecord(fund), reportId };
+  await readOpenRegister(work, id);
+  const register = await close(work, id, closeAmount);
+  const { id: reportId } = await storeReport(work, register, report);
+  return { fund: registerRecord(register), reportId };
 }
 
-async function close(work: Work, id: number, closeAmount?: string): Promise<StoredFund> {
+async function close(work: Work, id: number, closeAmount?: string): Promise<StoredRegister> {
   return (await updateRow(work, t, id, { closeAmount, closeTime: new Date() })) ?? refuse(404, 'Fund not found');
 }
 
-async function readExpected(work: Work, fund: StoredFund) {
-  const { ledger, ...shift } = await readShift(work, fund);
+async function readExpected(work: Work, register: StoredRegister) {
+  const { ledger, ...shift } = await readShift(work, register);
   const payments = ledger.map((entry) => ({ ...entry, createdAt: entry.createdAt.toISOString() }));
   const { expectedCash, expectedEwallet } = tallyRegister({ ...shift, ledger: payments, accounts: [] });
   return { register: shift.register, expected: { cash: expectedCash, ewallet: expectedEwallet } };

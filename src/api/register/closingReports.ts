@@ -11,7 +11,7 @@ import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
 import { findActiveDeduction, isShortagePaid } from '../payroll/shortageDeductions.ts';
-import type { StoredFund } from './fundRecords.ts';
+import type { StoredRegister } from './registerRecords.ts';
 
 /** Routes for the reports that are stored when registers are closed. */
 export const closingReports = Router();
@@ -46,13 +46,13 @@ closingReports.post('/', async (req, res) => {
   const { cashFundId, snapshot, htmlReport } = req.body;
   if (!cashFundId || !snapshot || !htmlReport) refuse(400, 'cashFundId, snapshot and htmlReport are required');
   const form = readSentReport(req.body);
-  const fund = (await findRow(req, cashFundsTable, Number(cashFundId))) ?? refuse(404, 'Cash fund not found.');
+  const register = (await findRow(req, cashFundsTable, Number(cashFundId))) ?? refuse(404, 'Cash fund not found.');
   const { userId, userRole } = req.session;
-  if (fund.userId !== userId && !may(userRole, 'supervise')) {
+  if (register.userId !== userId && !may(userRole, 'supervise')) {
     refuse(403, 'You can only submit a closing report for your own register.');
   }
   const syncId = optionalText(req.body.syncId) ?? undefined;
-  const report = (await findBySyncId(req, t, syncId)) ?? (await storeReport(req, fund, { syncId, ...form }));
+  const report = (await findBySyncId(req, t, syncId)) ?? (await storeReport(req, register, { syncId, ...form }));
   res.status(201).json<ClosingReport>(reportRecord(report));
 });
 
@@ -66,16 +66,16 @@ export function readSentReport(sent: unknown): { snapshot: StoredClose; htmlRepo
 /** Stores the report of a close under the name of the register's cashier, whoever closes it. */
 export function storeReport(
   work: Work,
-  fund: StoredFund,
+  register: StoredRegister,
   report: { syncId?: string; snapshot: StoredClose; htmlReport: string },
 ): Promise<typeof t.$inferSelect> {
   const closedAt = new Date();
   return insertRow(work, t, {
     ...report,
-    branchId: fund.branchId,
-    cashFundId: fund.id,
-    userId: fund.userId,
-    userName: fund.userName,
+    branchId: register.branchId,
+    cashFundId: register.id,
+    userId: register.userId,
+    userName: register.userName,
     date: closedAt.toISOString().slice(0, 10),
     closedAt,
   });

@@ -105,10 +105,10 @@ function rangeOf(req: RouteRequest): Range {
 export async function readExpenses(work: Work, scope: BranchScope, range: Range): Promise<Expense[]> {
   const entries = await readEntries(work, range, scope);
   const expenses = entries.flatMap(({ entry }) => (entry.type === 'expense' ? entry : []));
-  return [...expenses, ...(await fundPayments(work, scope, range))];
+  return [...expenses, ...(await storeFundPayments(work, scope, range))];
 }
 
-async function fundPayments(work: Work, scope: BranchScope, { from, to, cashierId }: Range) {
+async function storeFundPayments(work: Work, scope: BranchScope, { from, to, cashierId }: Range) {
   const rows = await work.db
     .select({ amount: p.amount, category: o.expenseCategory })
     .from(p)
@@ -140,7 +140,7 @@ interface Found {
 
 /** Reads the entries that were made within a range, the newest first. */
 async function readEntries(work: Work, { from, to, cashierId }: Range, scope: BranchScope): Promise<Found[]> {
-  const funds = await work.db
+  const registers = await work.db
     .select({
       fundId: t.id,
       cashierId: t.userId,
@@ -163,7 +163,7 @@ async function readEntries(work: Work, { from, to, cashierId }: Range, scope: Br
     const at = Date.parse(time);
     return !Number.isNaN(at) && !(from && at < from.getTime()) && !(to && at > to.getTime());
   };
-  return funds
+  return registers
     .flatMap(({ cash, ewallet, ...register }): Found[] => [
       ...(cash ?? []).filter(isInRange).map((entry): Found => ({ ...register, side: 'cash', entry })),
       ...(ewallet ?? []).filter(isInRange).map((entry): Found => ({ ...register, side: 'ewallet', entry })),

@@ -15,7 +15,7 @@ import { belongsToAccount, updateRow } from '../frame/changes.ts';
 import type { Work } from '../frame/work.ts';
 import type { StoredOrder } from '../sales/orderRecords.ts';
 import { addEntry, newEntry } from './entryChanges.ts';
-import { fundRecord, heldEwalletAccounts, readFund, type StoredFund } from './fundRecords.ts';
+import { heldEwalletAccounts, readRegister, registerRecord, type StoredRegister } from './registerRecords.ts';
 import { lastRegister } from './shiftTakings.ts';
 
 interface Money {
@@ -43,18 +43,18 @@ export interface MoneyBack {
  * closed already.
  */
 export async function enterMoneyBack(work: Work, { order, what, released, paid, payerId }: MoneyBack): Promise<void> {
-  const payer = await readFund(work, payerId);
+  const payer = await readRegister(work, payerId);
   const holders = await heldEwalletAccounts(work, { excludeFundId: payerId });
   const saleAccount = order.ewalletAccountSyncId;
-  const { accountId, heldBy } = refundingAccount(saleAccount, fundRecord(payer), (id) => holders.has(id));
+  const { accountId, heldBy } = refundingAccount(saleAccount, registerRecord(payer), (id) => holders.has(id));
   const seller = await registerThatSold(work, order);
   const keeperId = { own: payerId, other: holders.get(accountId ?? '')?.fundId, nobody: leftBy(seller, accountId) };
   const moves: Move[] = [
-    { fundId: payerId, side: 'cash', accountId: null, amount: -paid.cash },
+    { registerId: payerId, side: 'cash', accountId: null, amount: -paid.cash },
     {
-      fundId: keeperId[heldBy],
+      registerId: keeperId[heldBy],
       side: 'ewallet',
-      accountId: accountId ?? onlyEwalletAccount(fundRecord(payer)),
+      accountId: accountId ?? onlyEwalletAccount(registerRecord(payer)),
       amount: -paid.ewallet,
     },
     ...releasedBy(seller, order, released),
@@ -81,8 +81,8 @@ export async function noteRefundAfterClose(work: Work, order: StoredOrder, cashS
  * The register that gets the entry of a refund from an e-wallet account that nobody has open: the one that sold, if it
  * still held the account at its close. Otherwise there is none.
  */
-function leftBy(seller: StoredFund | undefined, accountId: string | null): number | undefined {
-  const left = seller && currentOpenings(fundRecord(seller));
+function leftBy(seller: StoredRegister | undefined, accountId: string | null): number | undefined {
+  const left = seller && currentOpenings(registerRecord(seller));
   return left?.some((account) => account.accountId === accountId) ? seller?.id : undefined;
 }
 
@@ -100,37 +100,37 @@ interface Move {
    * Undefined for an e-wallet account that no register holds. The next register that takes over the account enters its
    * balance.
    */
-  fundId: number | undefined;
+  registerId: number | undefined;
   side: keyof Money;
   accountId: string | null;
   amount: number;
 }
 
-function releasedBy(seller: StoredFund | undefined, order: StoredOrder, { cash, ewallet }: Money): Move[] {
+function releasedBy(seller: StoredRegister | undefined, order: StoredOrder, { cash, ewallet }: Money): Move[] {
   if (!seller) return [];
-  const accountId = order.ewalletAccountSyncId || onlyEwalletAccount(fundRecord(seller));
+  const accountId = order.ewalletAccountSyncId || onlyEwalletAccount(registerRecord(seller));
   return [
-    { fundId: seller.id, side: 'cash', accountId: null, amount: cash },
-    { fundId: seller.id, side: 'ewallet', accountId, amount: ewallet },
+    { registerId: seller.id, side: 'cash', accountId: null, amount: cash },
+    { registerId: seller.id, side: 'ewallet', accountId, amount: ewallet },
   ];
 }
 
 /** Adds one entry for each drawer and e-wallet account that now has more or less. */
 async function enter(work: Work, moves: Move[], reasonOf: (amount: number) => string): Promise<void> {
-  const places = groupedBy(moves, ({ fundId, side, accountId }) => JSON.stringify([fundId, side, accountId]));
+  const places = groupedBy(moves, ({ registerId, side, accountId }) => JSON.stringify([registerId, side, accountId]));
   for (const same of places.values()) {
-    const [{ fundId, side, accountId }] = same as [Move];
+    const [{ registerId, side, accountId }] = same as [Move];
     const amount = toCentavos(sum(same, (move) => move.amount)) / 100;
-    if (amount === 0 || !fundId) continue;
-    const fund = await readFund(work, fundId);
-    const entry = newEntry(fund, {
+    if (amount === 0 || !registerId) continue;
+    const register = await readRegister(work, registerId);
+    const entry = newEntry(register, {
       id: crypto.randomUUID(),
       amount,
       reason: reasonOf(amount),
       isAutomatic: true,
     });
-    if (side === 'cash') await addEntry(work, fund, 'adjustments', entry);
-    else await addEntry(work, fund, 'ewalletAdjustments', { ...entry, ewalletAccountSyncId: accountId });
+    if (side === 'cash') await addEntry(work, register, 'adjustments', entry);
+    else await addEntry(work, register, 'ewalletAdjustments', { ...entry, ewalletAccountSyncId: accountId });
   }
 }
 
@@ -138,14 +138,14 @@ async function enter(work: Work, moves: Move[], reasonOf: (amount: number) => st
  * The register whose close includes a sale. A phone may go on selling after somebody has closed its register on the
  * store server. These sales belong to that register, too.
  */
-async function registerThatSold(work: Work, { id }: StoredOrder): Promise<StoredFund | undefined> {
+async function registerThatSold(work: Work, { id }: StoredOrder): Promise<StoredRegister | undefined> {
   const found = await work.db
-    .select({ fund: t })
+    .select({ register: t })
     .from(o)
     .innerJoin(t, eq(t.id, lastRegister(o)))
     .where(eq(o.id, id))
     .get();
-  return found?.fund;
+  return found?.register;
 }
 
 /**
@@ -153,19 +153,19 @@ async function registerThatSold(work: Work, { id }: StoredOrder): Promise<Stored
  * or closed. The payments are deleted with the customers, but the registers still have the money.
  */
 export async function keepPaymentsAsEntries(work: Work, condition: SQL | undefined): Promise<void> {
-  for (const [fundId, taken] of await paymentsByRegister(work, condition)) {
-    let fund = await readFund(work, fundId);
+  for (const [registerId, taken] of await paymentsByRegister(work, condition)) {
+    let register = await readRegister(work, registerId);
     for (const { id, amount, method, paidAt, name } of taken) {
       const side = method === 'ewallet' ? 'ewalletAdjustments' : 'adjustments';
-      const entries = fund[side] ?? [];
+      const entries = register[side] ?? [];
       if (entries.some((entry) => entry.id === id)) continue;
       const reason = `Debt paid by ${name}`;
       // The entry keeps the time of the payment, because that time decides which e-wallet account has the money.
-      const entry = newEntry(fund, { id, amount: Number(amount), reason, isAutomatic: true }, paidAt);
-      fund = { ...fund, [side]: [...entries, entry] };
+      const entry = newEntry(register, { id, amount: Number(amount), reason, isAutomatic: true }, paidAt);
+      register = { ...register, [side]: [...entries, entry] };
     }
-    const { adjustments, ewalletAdjustments } = fund;
-    await updateRow(work, t, fundId, { adjustments, ewalletAdjustments });
+    const { adjustments, ewalletAdjustments } = register;
+    await updateRow(work, t, registerId, { adjustments, ewalletAdjustments });
   }
 }
 
@@ -174,11 +174,11 @@ export async function keepPaymentsAsEntries(work: Work, condition: SQL | undefin
  * payments are still there and would be added twice.
  */
 export async function removePaymentEntries(work: Work, condition: SQL | undefined): Promise<void> {
-  for (const [fundId, taken] of await paymentsByRegister(work, condition)) {
-    const { adjustments, ewalletAdjustments } = await readFund(work, fundId);
+  for (const [registerId, taken] of await paymentsByRegister(work, condition)) {
+    const { adjustments, ewalletAdjustments } = await readRegister(work, registerId);
     const ids = new Set<string | undefined>(taken.map(({ id }) => id));
     const others = (entries: typeof adjustments) => entries?.filter(({ id }) => !ids.has(id));
-    await updateRow(work, t, fundId, {
+    await updateRow(work, t, registerId, {
       adjustments: others(adjustments),
       ewalletAdjustments: others(ewalletAdjustments),
     });
@@ -188,7 +188,7 @@ export async function removePaymentEntries(work: Work, condition: SQL | undefine
 async function paymentsByRegister(work: Work, condition: SQL | undefined) {
   const payments = await work.db
     .select({
-      fundId: t.id,
+      registerId: t.id,
       id: l.syncId,
       amount: l.amount,
       method: l.paymentMethod,
@@ -199,5 +199,5 @@ async function paymentsByRegister(work: Work, condition: SQL | undefined) {
     .innerJoin(c, and(eq(c.id, l.customerId), belongsToAccount(work, c)))
     .innerJoin(t, eq(t.id, lastRegister(l)))
     .where(and(belongsToAccount(work, l), eq(l.type, 'payment'), condition));
-  return groupedBy(payments, ({ fundId }) => fundId);
+  return groupedBy(payments, ({ registerId }) => registerId);
 }

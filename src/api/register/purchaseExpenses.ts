@@ -12,7 +12,7 @@ import { refuse } from '../frame/response.ts';
 import type { Work } from '../frame/work.ts';
 import type { StoredPurchaseOrder } from '../purchasing/purchaseOrderRecords.ts';
 import { replaceEntry, SIDES } from './entryChanges.ts';
-import type { StoredFund } from './fundRecords.ts';
+import type { StoredRegister } from './registerRecords.ts';
 
 // Some expenses of a register were made by paying a purchase order. Others were turned into a purchase order later.
 
@@ -39,10 +39,10 @@ export async function expenseIdsOfPayments(work: Work): Promise<ReadonlySet<stri
  */
 export async function convertedOrderSyncId(
   work: Work,
-  fund: StoredFund,
+  register: StoredRegister,
   { time, deletedOrders }: CashFundAdjustment,
 ): Promise<string> {
-  return [await ensureSyncId(work, t, fund), time, ...(deletedOrders ? [deletedOrders] : [])].join(':');
+  return [await ensureSyncId(work, t, register), time, ...(deletedOrders ? [deletedOrders] : [])].join(':');
 }
 
 /**
@@ -51,28 +51,28 @@ export async function convertedOrderSyncId(
  */
 export async function releaseExpense(work: Work, order: StoredPurchaseOrder): Promise<void> {
   const isNamedIn = SIDES.map((side) => sql`instr(${t[side]}, ${order.poNumber}) > 0`);
-  const funds = await work.db
+  const registers = await work.db
     .select()
     .from(t)
     .where(and(belongsToAccount(work, t), or(...isNamedIn, sql`instr(${order.syncId}, ${t.syncId}) = 1`)));
-  const entries = funds.flatMap((fund) =>
-    SIDES.flatMap((side) => (fund[side] ?? []).map((entry) => ({ fund, side, entry }))),
+  const entries = registers.flatMap((register) =>
+    SIDES.flatMap((side) => (register[side] ?? []).map((entry) => ({ register, side, entry }))),
   );
-  for (const { fund, side, entry } of entries) {
-    if ((await purchaseOf(work, fund, entry))?.id !== order.id) continue;
+  for (const { register, side, entry } of entries) {
+    if ((await purchaseOf(work, register, entry))?.id !== order.id) continue;
     const { convertedToPoId, convertedToPoNumber, deletedOrders = 0, ...expense } = entry;
     const confirmed = !!expense.category && !!expense.salesInvoiceNumber;
-    await replaceEntry(work, fund, side, { ...expense, confirmed, deletedOrders: deletedOrders + 1 });
+    await replaceEntry(work, register, side, { ...expense, confirmed, deletedOrders: deletedOrders + 1 });
     return;
   }
 }
 
 /** The purchase order that an expense has become. */
-export async function purchaseOf(work: Work, fund: StoredFund, expense: CashFundAdjustment) {
+export async function purchaseOf(work: Work, register: StoredRegister, expense: CashFundAdjustment) {
   const { convertedToPoId, convertedToPoNumber } = expense;
   if (!convertedToPoId || !convertedToPoNumber) return undefined;
   const isLinked = and(isAccountRow(work, po, convertedToPoId), eq(po.poNumber, convertedToPoNumber));
-  const isNamed = and(belongsToAccount(work, po), eq(po.syncId, await convertedOrderSyncId(work, fund, expense)));
+  const isNamed = and(belongsToAccount(work, po), eq(po.syncId, await convertedOrderSyncId(work, register, expense)));
   return work.db.select().from(po).where(or(isLinked, isNamed)).get();
 }
 
@@ -80,8 +80,12 @@ export async function purchaseOf(work: Work, fund: StoredFund, expense: CashFund
  * Deletes the purchase order that an expense has become, because the expense is about to be deleted. Refuses if goods
  * of the order were received.
  */
-export async function deletePurchaseOf(work: Work, fund: StoredFund, expense: CashFundAdjustment): Promise<void> {
-  const order = await purchaseOf(work, fund, expense);
+export async function deletePurchaseOf(
+  work: Work,
+  register: StoredRegister,
+  expense: CashFundAdjustment,
+): Promise<void> {
+  const order = await purchaseOf(work, register, expense);
   if (!order) return;
   if (isDelivered(order.status)) {
     refuse(

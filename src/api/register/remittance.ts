@@ -19,7 +19,7 @@ import { queryNumber, queryText, type RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
-import { fundRecord, readFund } from './fundRecords.ts';
+import { readRegister, registerRecord } from './registerRecords.ts';
 import { readRemittanceForm } from './remittanceForm.ts';
 
 /** Routes for the e-wallet desk, where the shop takes cash in and pays cash out for its customers. */
@@ -146,14 +146,14 @@ async function storedUnder(work: Work, reference: string): Promise<typeof t.$inf
 }
 
 async function accountOfShift(req: RouteRequest): Promise<string | null> {
-  const fund = fundRecord(await readFund(req, req.openFund!.id));
-  if (currentOpenings(fund).length === 0) {
+  const register = registerRecord(await readRegister(req, req.openFund!.id));
+  if (currentOpenings(register).length === 0) {
     refuse(
       400,
       'No e-wallet account is open for this shift. Open an e-wallet account first (Pay In/Out → add e-wallet).',
     );
   }
-  return accountInUse(fund, optionalText(req.body.ewalletAccountSyncId));
+  return accountInUse(register, optionalText(req.body.ewalletAccountSyncId));
 }
 
 /** Makes a transaction number such as "RMT-261223-012345". */

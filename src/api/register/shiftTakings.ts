@@ -13,32 +13,32 @@ import { optionalInstant } from '../frame/fields.ts';
 import { refuse } from '../frame/response.ts';
 import type { Work } from '../frame/work.ts';
 import { orderRecord } from '../sales/orderRecords.ts';
-import { fundRecord, type StoredFund } from './fundRecords.ts';
+import { registerRecord, type StoredRegister } from './registerRecords.ts';
 import { remittanceRecord } from './remittance.ts';
 
 /**
  * Everything that was taken at a register, the newest first. It does not depend on who asks, because a close that
  * missed a part would expect the wrong amount.
  */
-export async function readShift(work: Work, fund: StoredFund) {
+export async function readShift(work: Work, register: StoredRegister) {
   const { db } = work;
   // The state is read first. A sale that arrives while the rest is read then makes it outdated, and the close is
   // refused.
-  const state = await stateOfShift(work, fund);
+  const state = await stateOfShift(work, register);
   const orders = db
     .select()
     .from(o)
-    .where(ofShift(work, fund, o));
+    .where(ofShift(work, register, o));
   const remittances = db
     .select()
     .from(r)
-    .where(ofShift(work, fund, r));
+    .where(ofShift(work, register, r));
   const ledger = db
     .select()
     .from(l)
-    .where(ofShift(work, fund, l));
+    .where(ofShift(work, register, l));
   return {
-    register: fundRecord(fund),
+    register: registerRecord(register),
     state,
     orders: (await orders.orderBy(desc(o.createdAt), desc(o.id))).map((order) => orderRecord(order)),
     remittances: (await remittances.orderBy(desc(r.createdAt), desc(r.id))).map(remittanceRecord),
@@ -48,9 +48,9 @@ export async function readShift(work: Work, fund: StoredFund) {
 
 type Taken = typeof l | typeof o | typeof r;
 
-function ofShift(work: Work, fund: StoredFund, t: Taken): SQL | undefined {
-  const from = optionalInstant(shiftStart(fundRecord(fund)));
-  const { userId, deviceId, closeTime } = fund;
+function ofShift(work: Work, register: StoredRegister, t: Taken): SQL | undefined {
+  const from = optionalInstant(shiftStart(registerRecord(register)));
+  const { userId, deviceId, closeTime } = register;
   const during = and(
     belongsToAccount(work, t),
     from ? gte(t.createdAt, from) : undefined,
@@ -72,13 +72,13 @@ function ofShift(work: Work, fund: StoredFund, t: Taken): SQL | undefined {
  * A text that changes whenever the takings of a shift do: each change of a row gives it a later time, and so a
  * different sum of all times.
  */
-async function stateOfShift(work: Work, fund: StoredFund): Promise<string> {
-  const states = [String(fund.updatedAt.getTime())];
+async function stateOfShift(work: Work, register: StoredRegister): Promise<string> {
+  const states = [String(register.updatedAt.getTime())];
   for (const t of [o, r, l]) {
     const rows = await work.db
       .select({ state: sql<string>`count(*) || '/' || coalesce(sum(${t.updatedAt}), 0)` })
       .from(t)
-      .where(ofShift(work, fund, t))
+      .where(ofShift(work, register, t))
       .get();
     states.push(rows!.state);
   }
@@ -86,8 +86,12 @@ async function stateOfShift(work: Work, fund: StoredFund): Promise<string> {
 }
 
 /** Refuses a close that was counted against older figures. Without `countedAgainst` the close is accepted. */
-export async function refuseOutdatedCount(work: Work, fund: StoredFund, countedAgainst: unknown): Promise<void> {
-  if (typeof countedAgainst !== 'string' || countedAgainst === (await stateOfShift(work, fund))) return;
+export async function refuseOutdatedCount(
+  work: Work,
+  register: StoredRegister,
+  countedAgainst: unknown,
+): Promise<void> {
+  if (typeof countedAgainst !== 'string' || countedAgainst === (await stateOfShift(work, register))) return;
   refuse(409, 'Something was sold or paid just now. Check the totals, then close again.', { isChanged: true });
 }
 

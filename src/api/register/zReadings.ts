@@ -23,7 +23,7 @@ import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import { realCast } from '../frame/sql.ts';
 import type { Work } from '../frame/work.ts';
-import type { StoredFund } from './fundRecords.ts';
+import type { StoredRegister } from './registerRecords.ts';
 import { lastRegister } from './shiftTakings.ts';
 
 /** Routes for Z-readings, which the tax office requires. They are numbered without a gap. */
@@ -97,11 +97,17 @@ async function mainBranchId(work: Work): Promise<number | null> {
  * The last reading of a shift, and its refunds and voids of sales from earlier shifts. These belong to the shift that
  * paid them out.
  */
-export async function readingsOfShift(work: Work, fund: StoredFund) {
+export async function readingsOfShift(work: Work, register: StoredRegister) {
   const lastReading = await work.db
     .select()
     .from(t)
-    .where(and(belongsToAccount(work, t), eq(t.cashFundId, fund.id), gte(t.closedAt, fund.openTime ?? fund.createdAt)))
+    .where(
+      and(
+        belongsToAccount(work, t),
+        eq(t.cashFundId, register.id),
+        gte(t.closedAt, register.openTime ?? register.createdAt),
+      ),
+    )
     .orderBy(desc(t.closedAt), desc(t.id))
     .get();
   const returns = await work.db
@@ -113,9 +119,9 @@ export async function readingsOfShift(work: Work, fund: StoredFund) {
       and(
         belongsToAccount(work, a),
         inArray(a.action, ['refund', 'void']),
-        eq(sql`${a.afterValue} ->> 'cashFundId'`, fund.id),
-        gte(a.createdAt, fund.openTime ?? fund.createdAt),
-        fund.closeTime ? lte(a.createdAt, fund.closeTime) : undefined,
+        eq(sql`${a.afterValue} ->> 'cashFundId'`, register.id),
+        gte(a.createdAt, register.openTime ?? register.createdAt),
+        register.closeTime ? lte(a.createdAt, register.closeTime) : undefined,
       ),
     );
   return {

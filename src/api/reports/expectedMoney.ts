@@ -17,7 +17,7 @@ import { belongsToAccount } from '../frame/changes.ts';
 import { isDuring } from '../frame/localDays.ts';
 import { realCast } from '../frame/sql.ts';
 import type { Work } from '../frame/work.ts';
-import { fundRecord } from '../register/fundRecords.ts';
+import { registerRecord } from '../register/registerRecords.ts';
 import { lastRegister } from '../register/shiftTakings.ts';
 import { type ReportRange, soldOrders } from './soldOrders.ts';
 
@@ -44,7 +44,7 @@ export async function computeExpectedCashEwallet(
   const isMeant = and(isDuring(r.createdAt, range), by(r.cashierId), branchPredicate(scope, r.branchId));
   const { utangPaymentsCash: cash } = payments ?? (await readDebtPaymentTotals(work, range));
   const expected = expectedMoney({
-    registers: registers.map(fundRecord),
+    registers: registers.map(registerRecord),
     orders: await addedUpSales(work, range),
     remittances: await addedUpRemittances(work, isMeant),
     payments: { cash, ewallet: await paidIntoAccounts(work, range) },
@@ -132,7 +132,7 @@ async function paidIntoAccounts(work: Work, range: ReportRange) {
     .select()
     .from(f)
     .where(and(belongsToAccount(work, f), inArray(f.id, [...ids])));
-  const registers = new Map(stored.map((register) => [register.id, fundRecord(register)]));
+  const registers = new Map(stored.map((register) => [register.id, registerRecord(register)]));
   return payments.map(({ registerId, createdAt, amount }) => {
     const register = registers.get(registerId ?? 0);
     return { accountId: register && ewalletAccountAt(register, createdAt.toISOString()), amount };

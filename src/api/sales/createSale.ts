@@ -29,7 +29,7 @@ import type { RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { requireSupervisor } from '../frame/supervisor.ts';
 import type { Work } from '../frame/work.ts';
-import { fundRecord, readOpenFund } from '../register/fundRecords.ts';
+import { readOpenRegister, registerRecord } from '../register/registerRecords.ts';
 import { readSettings } from '../store/settingsRecord.ts';
 import { findLoyaltyCustomer, moveLoyaltyPoints, pointsOfSale } from './loyalty.ts';
 import {
@@ -114,9 +114,9 @@ export async function approveSale(req: RouteRequest, { lines }: SaleForm): Promi
  * its accounts.
  */
 async function registerOfSale(req: RouteRequest): Promise<{ branchId: number; ewalletAccountSyncId: string | null }> {
-  const fund = await readOpenFund(req, req.openFund?.id);
-  const ewalletAccountSyncId = accountInUse(fundRecord(fund), optionalText(req.body.ewalletAccountSyncId));
-  return { branchId: fund.branchId, ewalletAccountSyncId };
+  const register = await readOpenRegister(req, req.openFund?.id);
+  const ewalletAccountSyncId = accountInUse(registerRecord(register), optionalText(req.body.ewalletAccountSyncId));
+  return { branchId: register.branchId, ewalletAccountSyncId };
 }
 
 interface Debt {

@@ -35,8 +35,8 @@ import { Router } from '../frame/router.ts';
 import { shopTime } from '../frame/shopTime.ts';
 import { requireSupervisor } from '../frame/supervisor.ts';
 import type { Work } from '../frame/work.ts';
-import { readOpenFund } from '../register/fundRecords.ts';
 import { enterMoneyBack, noteRefundAfterClose } from '../register/moneyBack.ts';
+import { readOpenRegister } from '../register/registerRecords.ts';
 import { readSettings } from '../store/settingsRecord.ts';
 import { orderRecord, piecesIn, readItems, type StoredItem, type StoredOrder, saleWithLines } from './orderRecords.ts';
 
@@ -70,7 +70,7 @@ async function refund(req: RouteRequest, work: Work) {
   const requestId = optionalText(req.body.requestId);
   if (requestId && !(await claimOnce(work, requestId))) return orderRecord(order, await readItems(work, order.id));
   await refuseRefund(req, order);
-  await readOpenFund(work, req.openFund?.id);
+  await readOpenRegister(work, req.openFund?.id);
   const lines = await readItems(work, order.id);
   const before = await saleWithLines(work, order);
   const taken = refundedLines(before.items, refundRequest(req.body));
@@ -148,7 +148,7 @@ async function refuseVoid(req: RouteRequest, order: StoredOrder): Promise<void> 
 async function voidSale(req: RouteRequest, work: Work) {
   const order = await readSale(req, work);
   await refuseVoid(req, order);
-  await readOpenFund(work, req.openFund?.id);
+  await readOpenRegister(work, req.openFund?.id);
   const lines = await readItems(work, order.id);
   const before = orderRecord(order, lines);
   const quantities = new Map(lines.flatMap((line) => (remainingQty(line) > 0 ? [[line.id, remainingQty(line)]] : [])));

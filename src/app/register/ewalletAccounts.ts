@@ -12,13 +12,13 @@ export interface ShiftEwallet {
 }
 
 /** The e-wallet accounts of a register, and whether it can take e-wallet money. */
-export function shiftEwallet(fund: CashFund | null, settings?: Pick<PosSettings, 'ewalletAccounts'>): ShiftEwallet {
+export function shiftEwallet(register: CashFund | null, settings?: Pick<PosSettings, 'ewalletAccounts'>): ShiftEwallet {
   const known = settings?.ewalletAccounts ?? [];
-  const held = fund ? currentOpenings(fund) : [];
+  const held = register ? currentOpenings(register) : [];
   const accounts = held.flatMap(({ accountId }) => known.find(({ id }) => id === accountId) ?? []);
   if (activeEwalletAccounts(settings).length > 0) return { accounts, state: accounts.length > 0 ? 'open' : 'closed' };
   if (!settings) return { accounts, state: 'unknown' };
-  return { accounts, state: (fund?.openEwalletAmount ?? 0) > 0 ? 'open' : 'none' };
+  return { accounts, state: (register?.openEwalletAmount ?? 0) > 0 ? 'open' : 'none' };
 }
 
 /**

@@ -26,7 +26,7 @@ export function AddExpenseForm() {
       <Button obstacle={!canTransact && `${blockReason}.`} onClick={() => setIsOpen(true)}>
         ➕ Add Expense
       </Button>
-      {isOpen && ownFund && <ExpenseDialog fund={ownFund} onClose={() => setIsOpen(false)} />}
+      {isOpen && ownFund && <ExpenseDialog register={ownFund} onClose={() => setIsOpen(false)} />}
     </>
   );
 }
@@ -40,10 +40,10 @@ const paymentTypes: { value: DraftPaymentType; label: string }[] = [
 ];
 
 /** Records money that leaves the register: an expense, or a payment for delivered goods. */
-function ExpenseDialog({ fund, onClose }: { fund: CashFund; onClose: () => void }) {
+function ExpenseDialog({ register, onClose }: { register: CashFund; onClose: () => void }) {
   const { data: settings } = useSettings();
   const { data: suppliers = [] } = useSuppliers();
-  const { accounts } = shiftEwallet(fund, settings);
+  const { accounts } = shiftEwallet(register, settings);
   const [typed, setTyped] = useState(nothing);
   const { record, mayBeStored } = useRecording('cashFund');
   const { category, supplier, paymentType, side } = typed;
@@ -73,7 +73,7 @@ function ExpenseDialog({ fund, onClose }: { fund: CashFund; onClose: () => void 
       return;
     }
     await record((id) =>
-      addCashFundExpense(fund.id, {
+      addCashFundExpense(register.id, {
         id,
         amount,
         category,

@@ -23,15 +23,15 @@ interface HandOffProps {
 
 /** Lets another cashier take over an e-wallet account while this register stays open. */
 export default function HandOffEwalletModal(props: HandOffProps) {
-  return <OwnRegister onClose={props.onClose}>{(fund) => <HandOff fund={fund} {...props} />}</OwnRegister>;
+  return <OwnRegister onClose={props.onClose}>{(register) => <HandOff register={register} {...props} />}</OwnRegister>;
 }
 
-function HandOff({ fund, accountId, over, onClose }: HandOffProps & { fund: CashFund }) {
+function HandOff({ register, accountId, over, onClose }: HandOffProps & { register: CashFund }) {
   const { user, may } = useAuth();
   const { data: settings } = useSettings();
-  const { accounts } = shiftEwallet(fund, settings);
+  const { accounts } = shiftEwallet(register, settings);
   const [chosen, setChosen] = useState(accountId);
-  const { shift, isFresh, error, readAgain } = useShift(fund);
+  const { shift, isFresh, error, readAgain } = useShift(register);
   const { record, mayBeStored } = useRecording('cashFund');
   const held = chosenAccount(accounts, chosen);
   const atHand = { account: held, expected: held && shift && isFresh ? expectedIn(held.id, shift) : undefined };
@@ -44,13 +44,13 @@ function HandOff({ fund, accountId, over, onClose }: HandOffProps & { fund: Cash
   async function handOff() {
     if (!account || expected === undefined) return;
     if (!mayBeStored && shift) {
-      const now = expectedIn(account.id, { ...shift, ...(await readShift(fund.id)) });
+      const now = expectedIn(account.id, { ...shift, ...(await readShift(register.id)) });
       if (now !== expected) {
         throw new Error(`The account now has ${formatSignedMoney(now)}. Tell the next cashier, then hand it off.`);
       }
     }
     setSent({ account, expected });
-    await record((id) => handOffEwalletAccount(fund.id, { id, accountId: account.id, handoffBalance: expected }));
+    await record((id) => handOffEwalletAccount(register.id, { id, accountId: account.id, handoffBalance: expected }));
     toast(`📤 ${account.label} handed off — next cashier opens with ${formatSignedMoney(expected)}`);
   }
 

@@ -5,15 +5,15 @@ import type { CashFund } from '../../../domain/register/register.ts';
  * money could be booked in the wrong place.
  *
  *     const last = lastChoice({ accountId: '' });
- *     last.of(fund).accountId; last.keep(fund, { accountId });
+ *     last.of(register).accountId; last.keep(register, { accountId });
  */
 export function lastChoice<Choice extends object>(first: Choice) {
-  let kept: { fundId?: number; choice: Choice } = { choice: first };
-  const of = ({ id }: Pick<CashFund, 'id'>): Choice => (kept.fundId === id ? kept.choice : first);
+  let kept: { registerId?: number; choice: Choice } = { choice: first };
+  const of = ({ id }: Pick<CashFund, 'id'>): Choice => (kept.registerId === id ? kept.choice : first);
   return {
     of,
-    keep(fund: Pick<CashFund, 'id'>, choice: Partial<Choice>) {
-      kept = { fundId: fund.id, choice: { ...of(fund), ...choice } };
+    keep(register: Pick<CashFund, 'id'>, choice: Partial<Choice>) {
+      kept = { registerId: register.id, choice: { ...of(register), ...choice } };
     },
   };
 }

@@ -37,7 +37,7 @@ const last = lastChoice<{ side: Side; accountId: string }>({ side: 'cash', accou
 export default function PayInOutModal({ onClose }: { onClose: () => void }) {
   return (
     <OwnRegister onClose={onClose}>
-      {(fund) => <PayInOut {...{ fund, onClose }} side={last.of(fund).side} />}
+      {(register) => <PayInOut {...{ register, onClose }} side={last.of(register).side} />}
     </OwnRegister>
   );
 }
@@ -46,7 +46,9 @@ export default function PayInOutModal({ onClose }: { onClose: () => void }) {
 export function OpenEwalletAccount({ onClose }: { onClose: () => void }) {
   const reason = 'Opening e-wallet account for this shift';
   return (
-    <OwnRegister onClose={onClose}>{(fund) => <PayInOut {...{ fund, reason, onClose }} side="ewallet" />}</OwnRegister>
+    <OwnRegister onClose={onClose}>
+      {(register) => <PayInOut {...{ register, reason, onClose }} side="ewallet" />}
+    </OwnRegister>
   );
 }
 
@@ -68,12 +70,12 @@ const texts = {
 };
 
 function PayInOut({
-  fund,
+  register,
   side: firstSide,
   reason: firstReason = '',
   onClose,
 }: {
-  fund: CashFund;
+  register: CashFund;
   side: Side;
   reason?: string;
   onClose: () => void;
@@ -84,7 +86,7 @@ function PayInOut({
   const [reason, setReason] = useState(firstReason);
   const [asking, setAsking] = useState(false);
   const amountField = useRef<HTMLInputElement>(null);
-  const account = useAccountChoice(fund);
+  const account = useAccountChoice(register);
   const { record, mayBeStored } = useRecording('cashFund');
   const { title, note, directions, acts, example } = texts[side];
   const value = readNumber(amount) ?? 0;
@@ -95,7 +97,7 @@ function PayInOut({
     undefined;
 
   function choose(next: Side) {
-    last.keep(fund, { side: next });
+    last.keep(register, { side: next });
     setSide(next);
     setDirection('add');
     clear();
@@ -111,8 +113,8 @@ function PayInOut({
     if (direction === 'remove' && !mayBeStored) await refuseOverdraw({ amount: value, side });
     await record((id) =>
       side === 'cash'
-        ? adjustCashFund(fund.id, { id, ...entry })
-        : adjustCashFundEwallet(fund.id, { id, ...entry, ewalletAccountSyncId: account.id }),
+        ? adjustCashFund(register.id, { id, ...entry })
+        : adjustCashFundEwallet(register.id, { id, ...entry, ewalletAccountSyncId: account.id }),
     );
     const done = recorded[side][direction](formatMoney(value));
     toast(direction === 'remove' ? withAdvanceHint(done, reason) : done);
@@ -164,7 +166,7 @@ function PayInOut({
             <Input placeholder={example} value={reason} onChange={setReason} />
           </Field>
         </fieldset>
-        <SessionEntries fund={fund} />
+        <SessionEntries register={register} />
       </div>
       {asking && (
         <CashAnyway reason={reason.trim()} direction={direction} onConfirm={save} onClose={() => setAsking(false)} />
@@ -218,10 +220,10 @@ function CashAnyway({
  * The choice of the e-wallet account. An account that the shift does not have yet can be chosen, too: the pay-in opens
  * it.
  */
-function useAccountChoice(fund: CashFund) {
+function useAccountChoice(register: CashFund) {
   const { data: settings } = useSettings();
-  const [chosen, setChosen] = useState(last.of(fund).accountId);
-  const { accounts: held } = shiftEwallet(fund, settings);
+  const [chosen, setChosen] = useState(last.of(register).accountId);
+  const { accounts: held } = shiftEwallet(register, settings);
   const active = activeEwalletAccounts(settings);
   const offered = [...active, ...held.filter((account) => !active.includes(account))];
   const account = offered.find(({ id }) => id === chosen) ?? held[0] ?? (active.length === 1 ? active[0] : undefined);
@@ -231,7 +233,7 @@ function useAccountChoice(fund: CashFund) {
     isHeld: (account: EwalletAccount) => held.includes(account),
     isMissing: offered.length > 0 && !account,
     choose(accountId: string) {
-      last.keep(fund, { accountId });
+      last.keep(register, { accountId });
       setChosen(accountId);
     },
   };

@@ -23,18 +23,26 @@ export default function PrepaidLoadModal({ onClose }: { onClose: () => void }) {
   const { data: settings } = useSettings();
   return (
     <OwnRegister onClose={onClose}>
-      {(fund) => settings && <PrepaidLoad {...{ fund, settings, onClose }} />}
+      {(register) => settings && <PrepaidLoad {...{ register, settings, onClose }} />}
     </OwnRegister>
   );
 }
 
-function PrepaidLoad({ fund, settings, onClose }: { fund: CashFund; settings: PosSettings; onClose: () => void }) {
+function PrepaidLoad({
+  register,
+  settings,
+  onClose,
+}: {
+  register: CashFund;
+  settings: PosSettings;
+  onClose: () => void;
+}) {
   const [phone, setPhone] = useState('');
   const [typed, setTyped] = useState('');
   const [paidWith, setPaidWith] = useState<'cash' | 'ewallet'>('cash');
-  const [accountId, setAccountId] = useState(last.of(fund).accountId);
+  const [accountId, setAccountId] = useState(last.of(register).accountId);
   const { record, mayBeStored } = useRecording('cashFund');
-  const { accounts } = shiftEwallet(fund, settings);
+  const { accounts } = shiftEwallet(register, settings);
   const ewalletAccountSyncId = chosenAccount(accounts, accountId)?.id;
   const amount = readNumber(typed) ?? 0;
   const fee = prepaidLoadFee(amount, settings);
@@ -44,7 +52,7 @@ function PrepaidLoad({ fund, settings, onClose }: { fund: CashFund; settings: Po
 
   async function send() {
     const load = { phone: phone.trim(), amount, fee, paymentMethod: paidWith, ewalletAccountSyncId };
-    await record((id) => recordPrepaidLoad(fund.id, { id, ...load }));
+    await record((id) => recordPrepaidLoad(register.id, { id, ...load }));
     toast(`📱 Sent ${formatMoney(amount)} load to ${load.phone} (+${formatMoney(fee)} fee)`);
     tellCustomerDisplay({ type: 'load-txn', amount, fee, total, payMethod: paidWith });
   }
@@ -91,7 +99,7 @@ function PrepaidLoad({ fund, settings, onClose }: { fund: CashFund; settings: Po
                 options={accounts.map((account) => ({ value: account.id, label: ewalletAccountLabel(account) }))}
                 value={ewalletAccountSyncId ?? ''}
                 onChange={(id) => {
-                  last.keep(fund, { accountId: id });
+                  last.keep(register, { accountId: id });
                   setAccountId(id);
                 }}
               />
@@ -99,7 +107,7 @@ function PrepaidLoad({ fund, settings, onClose }: { fund: CashFund; settings: Po
           )}
           <CashOrEwallet label="Customer Paid With" chosen={paidWith} onChange={setPaidWith} />
         </fieldset>
-        <SessionEntries loads fund={fund} />
+        <SessionEntries loads register={register} />
       </div>
     </FormDialog>
   );

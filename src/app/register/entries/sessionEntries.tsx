@@ -23,7 +23,7 @@ import {
 import { updateCashFundAdjustment } from '../api.ts';
 
 /** The pay-ins and pay-outs of the shift, or its prepaid loads. Admins can correct them here. */
-export function SessionEntries({ fund, loads = false }: { fund: CashFund; loads?: boolean }) {
+export function SessionEntries({ register, loads = false }: { register: CashFund; loads?: boolean }) {
   const { may } = useAuth();
   const { data: settings } = useSettings();
   const walletOf = ({ ewalletAccountSyncId }: CashFundAdjustment) => {
@@ -32,10 +32,10 @@ export function SessionEntries({ fund, loads = false }: { fund: CashFund; loads?
   };
   const shown = (entry: CashFundAdjustment) => isPrepaidLoad(entry) === loads;
   const entries = [
-    ...fund.adjustments
+    ...register.adjustments
       .filter((entry) => shown(entry) && entry.type !== 'expense')
       .map((entry) => ({ entry, side: '💵 Cash' })),
-    ...fund.ewalletAdjustments.filter(shown).map((entry) => ({ entry, side: walletOf(entry) })),
+    ...register.ewalletAdjustments.filter(shown).map((entry) => ({ entry, side: walletOf(entry) })),
   ].sort((a, b) => a.entry.time.localeCompare(b.entry.time));
   if (entries.length === 0) return null;
   return (
@@ -45,7 +45,7 @@ export function SessionEntries({ fund, loads = false }: { fund: CashFund; loads?
         {entries.map(({ entry, side }) => (
           <AdjustmentEntryRow
             key={entry.time}
-            fundId={fund.id}
+            registerId={register.id}
             entry={entry}
             side={side}
             canEdit={may('runTheStore') && !entry.isAutomatic}
@@ -62,12 +62,12 @@ const purposeOf = ({ reason, category, note }: CashFundAdjustment): string =>
 
 /** An entry, or the fields to correct it. */
 export function AdjustmentEntryRow({
-  fundId,
+  registerId,
   entry,
   side,
   canEdit,
 }: {
-  fundId: number;
+  registerId: number;
   entry: CashFundAdjustment;
   /** The text for where the money is: cash, or the e-wallet account. */
   side: string;
@@ -75,7 +75,7 @@ export function AdjustmentEntryRow({
 }) {
   const [isEditing, setIsEditing] = useState<boolean>();
   const { amount, time } = entry;
-  if (isEditing) return <EntryEditor fundId={fundId} entry={entry} onClose={() => setIsEditing(false)} />;
+  if (isEditing) return <EntryEditor registerId={registerId} entry={entry} onClose={() => setIsEditing(false)} />;
   return (
     <li className="flex items-center gap-3 py-2">
       <span className="min-w-0 flex-1">
@@ -105,7 +105,15 @@ export function AdjustmentEntryRow({
   );
 }
 
-function EntryEditor({ fundId, entry, onClose }: { fundId: number; entry: CashFundAdjustment; onClose: () => void }) {
+function EntryEditor({
+  registerId,
+  entry,
+  onClose,
+}: {
+  registerId: number;
+  entry: CashFundAdjustment;
+  onClose: () => void;
+}) {
   const { values, set, changed, changesOf } = useDraft({
     amount: String(Math.abs(entry.amount)),
     reason: entry.reason ?? '',
@@ -120,7 +128,7 @@ function EntryEditor({ fundId, entry, onClose }: { fundId: number; entry: CashFu
 
   const save = () =>
     act(async () => {
-      await updateCashFundAdjustment(fundId, entry.time, changesOf(formOf));
+      await updateCashFundAdjustment(registerId, entry.time, changesOf(formOf));
       await refresh('cashFund');
       onClose();
     });
