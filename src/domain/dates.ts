@@ -37,8 +37,8 @@ export function parseInstant(text: string): Date {
 }
 
 /**
- * A format for dates and times in the shop's time zone. Create each format once: that takes 100 times as long as using
- * it.
+ * A format for dates and times in the shop's time zone. Create each format once, because that takes much longer than
+ * using it.
  */
 export function shopFormat(locale?: string, options?: Intl.DateTimeFormatOptions): Intl.DateTimeFormat {
   return new Intl.DateTimeFormat(locale, { ...options, timeZone: SHOP_ZONE });

@@ -36,8 +36,8 @@ export class LiveSocket {
   }
 
   /**
-   * Closes the sockets of a session that was signed out or got a new id. Somebody else may have planted its old cookie
-   * and be listening. The page itself connects again.
+   * Closes the sockets of a session that was signed out or got a new id. Its pages connect again and notice the change.
+   * Somebody who has planted the old cookie (session fixation) hears nothing more.
    */
   drop(formerId: string): void {
     for (const [socket, sessionId] of this.#browsers) {

@@ -74,7 +74,7 @@ test('a day of paid leave is taken off once, even if several requests include it
   const overrides = await overridesOf(cashier);
   expect(overrides).toMatchObject(Array(5).fill({ leaveKind: 'paid' }));
 
-  // She came to work after all, got the day back, and takes it another time.
+  // Her leave on the first day is cancelled and given back. If she takes that day again, it is taken off again.
   await admin.delete(`/api/user-schedule-overrides/${overrides[0].id}`);
   await grant(cashier.user.id, 1);
   await decide(await ask({}));

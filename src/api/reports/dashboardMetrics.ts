@@ -107,7 +107,8 @@ async function salesGroups(work: Work, range: ReportRange, byHour: boolean): Pro
 }
 
 /**
- * What staff cost on each day. Days are compared as text, so a period that begins with an instant leaves out that day.
+ * What staff cost on each day. The period must begin and end with a day, not with an instant, because days are compared
+ * as text.
  */
 async function laborCosts(work: Work, { from, to, scope }: ReportRange): Promise<Map<string, number>> {
   const staff = (await listStaff(work)).filter((person) => isOnPayroll(person) && hasPayRate(person));

@@ -20,7 +20,10 @@ export const queryClient = new QueryClient({
   },
 });
 
-/** Reads data again also when a window comes to the front, not only when a hidden tab is shown. */
+/**
+ * Lets queries with `refetchOnWindowFocus` refetch when a window comes to the front, not only when a hidden tab is
+ * shown.
+ */
 export function watchWindowFocus() {
   focusManager.setEventListener((look) => {
     const onLook = () => look();

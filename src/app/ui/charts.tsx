@@ -38,7 +38,7 @@ export function Chart({ form, ...rest }: ChartProps & { form: ChartKind }) {
 }
 export type ChartKind = 'bars' | 'lines';
 
-/** Stacked bars. If there are up to twelve (on the phone seven), each has its sum above it, except near the tooltip. */
+/** Stacked bars. If there are only a few, each has its sum above it. */
 function BarsChart({ series, labels, write = formatMoney, ...rest }: ChartProps) {
   const sums = labels.map((_, at) => series.reduce((sum, { amounts }) => sum + (amounts[at] ?? 0), 0));
   return (

@@ -93,8 +93,8 @@ export const withoutMergeNote = (notes: string | null): string | null =>
 const appendNote = (notes: string | null, line: string) => (notes?.trim() ? `${notes.trim()}\n${line}` : line);
 
 /**
- * Whether the time records of a day are final: those from before the last three whole months can't be corrected any
- * more. One that is still open can be ended even then.
+ * Whether the time records of a day are final. Those of this month and the three months before it can be corrected. An
+ * older one can only be ended, if it is still open.
  */
 export function isFinalDay(day: string, now = new Date()): boolean {
   const { year, month } = calendarAt(now);

@@ -36,7 +36,7 @@ export interface PayrollItem {
   payDate: string;
   /**
    * `periodStart`, `periodEnd` and `payDate` as days of the shop's calendar. If somebody's last day is entered after
-   * the pay of the whole period was kept, `periodEndBucket` is still the end of that period.
+   * the whole period was marked as paid, `periodEndBucket` is still the end of that period.
    */
   periodStartBucket: string;
   periodEndBucket: string;

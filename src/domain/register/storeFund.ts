@@ -40,7 +40,7 @@ export const MANUAL_CATEGORIES: Record<FundEntry['type'], readonly FundCategory[
   out: ['pay_in', 'po_payment', 'cash_advance', 'expense', 'other'],
 };
 
-/** The entries, the oldest first, each with the balance of this list after it. */
+/** The entries, the oldest first, each with a running balance that starts at 0. */
 export function withBalances<Entry extends Pick<FundEntry, 'type' | 'amount'>>(newestFirst: readonly Entry[]) {
   let centavos = 0;
   return newestFirst.toReversed().map((entry) => {

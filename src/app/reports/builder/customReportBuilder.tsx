@@ -37,7 +37,7 @@ import { hasDays, keepShownData } from '../api.ts';
 import { printReport } from '../printReport.ts';
 
 interface ReportScope {
-  /** The first and the last day of the report, or the instants at which a shift began and ended. */
+  /** The first and the last day of the report, or the start of the open shift and the current time. */
   days: Days;
   user: { id: number; name: string };
   storeName: string;

@@ -4,7 +4,7 @@ import type { noBusiness } from './accountFields.tsx';
 import { checkNewPassword, SendForm, SignInCard } from './parts.tsx';
 import { type PosLogin, posLoginIn } from './posLoginCard.tsx';
 
-/** Registers a new business. The server sends the first staff login only in the answer to this request. */
+/** Registers a new business, and gets its first staff login. If that is lost, the owner signs in to get a new one. */
 export default function Registration({
   business,
   onChange,
