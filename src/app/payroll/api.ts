@@ -16,7 +16,7 @@ import type { Days } from '../../domain/period.ts';
 import { filterQuery, get, type NewRecord, post, put, query, remove } from '../shell/api.ts';
 import { download } from '../shell/download.ts';
 
-/** The additions and deductions for every pay of a person. */
+/** The regular additions and deductions of a person's pay, paused ones included. */
 export const useUserPayAdjustments = (userId: number) =>
   useQuery({
     queryKey: ['user-pay-adjustments', userId],

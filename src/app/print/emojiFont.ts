@@ -21,7 +21,7 @@ export async function withEmojiFont(html: string): Promise<string> {
     );
     return html.replace('</head>', `<style>${faces.join('\n')}</style></head>`);
   } catch {
-    // Print without the emoji rather than not at all.
+    // Print without this font rather than not at all.
     return html;
   }
 }

@@ -2,7 +2,7 @@ import { FormCard, look, Select, useBriefly } from '../ui/index.ts';
 import { setDeviceBranchId, useDeviceBranchId } from './deviceBranch.ts';
 import { branchLabel, useSellingBranches } from './open/branchToOpen.ts';
 
-/** The card that sets the branch of this device. Hidden if the shop has only one branch. */
+/** The card that sets the branch of this device. Hidden if only one branch sells. */
 export function DeviceBranchCard() {
   const branches = useSellingBranches();
   const boundId = useDeviceBranchId();

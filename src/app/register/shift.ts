@@ -11,7 +11,7 @@ import { useSettings } from '../store/api.ts';
 import { fetchCurrentCashFund, getTakings } from './api.ts';
 import { cashFundQueryKey, useRegisterGate } from './gate.ts';
 
-/** A shift with all details of its sales. */
+/** A shift with the full records of its sales, but without their lines: `items` is empty. */
 export interface OwnShift extends Shift, Partial<ShiftReadings> {
   orders: readonly Order[];
 }

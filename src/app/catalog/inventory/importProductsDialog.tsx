@@ -51,7 +51,7 @@ export function ImportProductsDialog({
     const { signal: stop } = running.current;
     let shownAt = Number.NEGATIVE_INFINITY;
     const onProgress = (text: string, share: number) => {
-      // Hundreds of rows are imported each second. Redrawing after each one would take longer than the import.
+      // There may be hundreds of rows a second. Redrawing after each one would slow the import down.
       if (performance.now() - shownAt < 100) return;
       shownAt = performance.now();
       setProgress({ text, share });

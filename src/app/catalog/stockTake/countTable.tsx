@@ -36,7 +36,7 @@ export function StockTakeCountTable({
 }) {
   const [text, setText] = useState('');
   const [shown, setShown] = useState<Shown>('all');
-  // The products of the chosen filter, fixed when somebody chooses it. Otherwise "Uncounted only" would remove a
+  // The products of the chosen filter, fixed until the next choice or search. Otherwise "Uncounted only" would remove a
   // product, and the field in use, at the first digit of its count.
   const [chosen, setChosen] = useState<ReadonlySet<number>>();
   const { data: withBarcode } = useBarcodeIndex();

@@ -23,7 +23,7 @@ interface TypedCount {
 
 /**
  * The counts of a session on this screen: the saved ones, overlaid with those that were typed here and are not saved
- * yet. They live outside React, so that typing one redraws only its own row.
+ * yet. They live outside React, so that typing one doesn't redraw the other rows.
  */
 export class SessionCounts {
   /** Why the last save failed. */

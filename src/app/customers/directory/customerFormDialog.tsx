@@ -33,7 +33,7 @@ export function CustomerFormDialog({
   const { referrer, ...form } = draft.values;
   const [code, setCode] = useState('');
   /**
-   * The last looked-up code. It is cleared when the dialog closes, so that a late answer does not affect the next
+   * The code as it was last typed. It is cleared when the dialog closes, so that a late answer does not affect the next
    * customer.
    */
   const latestCode = useRef('');

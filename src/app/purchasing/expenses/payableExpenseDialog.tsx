@@ -27,7 +27,7 @@ export function PayableExpenseDialog({ expense, onClose }: { expense?: PurchaseO
 
   async function send(syncId: string) {
     if (!expense) return createPayableExpense({ ...formOf(draft.values), syncId });
-    // Read the expense again, because the route needs all its fields.
+    // Read the expense again, because the route needs an amount and a category even if only the note has changed.
     return updatePayableExpense(expense.id, formOf(draft.over(fieldsOf(await readPurchaseOrder(expense.id)))));
   }
 

@@ -137,7 +137,7 @@ const contentOf = ({ expenseCategory, itemCount }: ListedOrder) => expenseCatego
 /** Shows the total of an order, and how much of it is paid, as a bar and in words. */
 function Progress({ order }: { order: ListedOrder }) {
   const { status, totalCost, amountPaid } = order;
-  // A cancelled order never looks settled, because the supplier may have to return the payment.
+  // Don't show a cancelled order as settled here, because the supplier may have to return the payment.
   const isPaid = isFullyPaid(order) && status !== 'cancelled';
   const excess = paidTooMuch(order);
   const tone = isPaid && !excess ? 'text-good' : amountPaid > 0 || excess ? 'text-amber' : 'text-danger';

@@ -38,7 +38,7 @@ const SOURCES: Record<PaymentSource, string> = {
   fund: '🏦 Store Fund',
 };
 
-/** Records a payment to a supplier. Several payments can settle an order, each from another register. */
+/** Records a payment to a supplier. Several payments can settle an order, even from different registers. */
 export function PayDialog({ order: opened, onClose }: { order: ListedOrder; onClose: () => void }) {
   const { may } = useAuth();
   const { data: orders } = usePurchaseOrders();

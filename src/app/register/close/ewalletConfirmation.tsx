@@ -6,7 +6,7 @@ import HandOffEwalletModal from '../entries/handOff.tsx';
 import { AccountCounts } from './accountCounts.tsx';
 import { AccountMoves, Section } from './sections.tsx';
 
-/** The e-wallet accounts at a close. Each can be counted, or handed off to another shift. */
+/** The e-wallet accounts at a close, to count them or to hand them off to another shift. */
 export function EwalletConfirmation({
   register,
   accounts,

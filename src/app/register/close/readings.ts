@@ -28,8 +28,8 @@ export async function printXReading(read: ReadShift): Promise<void> {
 }
 
 /**
- * Stores a Z-reading and prints it with its number. If nothing has changed since the last Z-reading, prints the last
- * one again.
+ * Stores a Z-reading and prints it with its number. If the shift has had no sale, refund or debt payment since its last
+ * Z-reading, prints that one again.
  */
 export async function takeZReading(read: ReadShift): Promise<void> {
   const { reading, htmlReport } = await makeReading('Z', read);

@@ -10,8 +10,8 @@ interface Summed {
   /** The figures of the close. Take-over closes and older ones lack some. */
   close: Partial<ClosingReportSnapshot>;
   /**
-   * Given only before the close. The summary then adds the fees to the sales, and shows the sign and the number of
-   * entries of each movement.
+   * Given only before the close. The summary then adds the fees to the sales, and shows movements with their sign, some
+   * also with the number of their entries.
    */
   tally?: RegisterCloseTally;
 }

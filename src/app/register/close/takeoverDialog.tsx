@@ -138,7 +138,7 @@ function Takeover({ register, defaultMode = 'normal', onClose, onSuccess }: Take
   );
 }
 
-/** A phone that was not seen for this long counts as away. Connected phones contact the server every minute or two. */
+/** A phone that was not seen for this long counts as away. The server notes its visits about once a minute. */
 const AWAY_MS = 2 * 60_000;
 
 /** Warns that a phone is offline: its unsent sales are missing in the figures of this close. */

@@ -283,8 +283,8 @@ async function readRows({ dataset, days, cashierId }: ChosenReport): Promise<Rep
   if (!hasDays(days) || dataset === 'sales') return [];
   const filter = dataset === 'remittances' ? days : { ...days, cashierId };
   const rows = await get<ReportRows[typeof dataset][]>(`${sources[dataset]}${query(filter)}`);
-  // Remittances are read for all cashiers and filtered here, because a remittance without a cashier is in the report of
-  // every cashier.
+  // Admins get the remittances of all cashiers. They are filtered here, because an admin's own report also has those
+  // without a cashier.
   const isTheirs = (row: (typeof rows)[number]) =>
     !cashierId || !('txnNumber' in row) || row.cashierId === null || row.cashierId === cashierId;
   return rows.filter(isTheirs);

@@ -95,7 +95,8 @@ const isByEwallet = ({ paymentSource }: RegisterExpenseRow) => paymentSource ===
 
 /**
  * Whether an expense can be changed only in its purchase, because the purchase would otherwise keep the old payment. A
- * cash expense that became a purchase order can be changed here, because the server changes the order with it.
+ * cash expense that became a purchase order can be changed here. If that order began as a draft from the register, the
+ * server corrects its payment, too.
  */
 const isChangedInPurchase = (expense: RegisterExpenseRow) =>
   isPurchasePayment(expense) || (isByEwallet(expense) && !!expense.convertedToPoId);
