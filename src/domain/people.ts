@@ -6,7 +6,7 @@ export type Role = (typeof ROLES)[number];
  * refusal lists the roles in this order.
  */
 export const RIGHTS = {
-  /** Decides what only the owner may: devices, positions, the store fund, and actions that can't be undone. */
+  /** Decides what only an admin may, such as devices, positions, and deleting the whole catalogue. */
   runTheStore: ['admin'],
   /** Corrects everybody's hours, and marks their pay as paid. */
   runPayroll: ['admin'],
@@ -32,7 +32,7 @@ export const RIGHTS = {
    * actions.
    */
   signAlone: ['admin', 'multibranch', 'staff'],
-  /** Sees every branch. People without this right see only the branches that they oversee. */
+  /** Sees every branch. People without this right see the sales, hours and pay of the branches that they oversee. */
   seeEveryBranch: ['admin', 'manager', 'cashier', 'staff'],
 } as const satisfies Record<string, readonly Role[]>;
 

@@ -37,7 +37,7 @@ interface Shelf {
   branchId: number;
   productId: number;
   there: number;
-  /** Pieces that disappeared without a record: all of them, and those up to the last committed count. */
+  /** Pieces that disappeared without a record: all of them, and those that a committed count or a write-off found. */
   stolen: number;
   stolenWhenCounted: number;
   countedAt: number;

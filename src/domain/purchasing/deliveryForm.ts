@@ -120,7 +120,7 @@ function expiryOf(shelfLifeDays: number): string | null {
 const SOON_AFTER = 7;
 
 /**
- * The expiry date of the old stock, if the new goods have another one. A product has only one expiry date. If the new
+ * The expiry date of the old stock, unless the new goods have the same. A product has only one expiry date. If the new
  * date is much later, nobody would be warned about the old stock, so the form offers to keep the old date (`canStay`).
  */
 export function oldExpiry(

@@ -109,11 +109,11 @@ export const isAwaitingApproval = ({ pendingReceiveItems }: Pick<PurchaseOrder, 
 export const needsApproval = (order: Pick<ListedOrder, 'pendingReceiveItems' | 'amountToApprove'>): boolean =>
   isAwaitingApproval(order) || !!order.amountToApprove;
 
-/** Whether the last submitted delivery was rejected. */
+/** Whether the last submitted delivery was rejected, and no goods were received since. */
 export const isRejected = (order: Pick<PurchaseOrder, 'pendingReceiveItems' | 'pendingReceiveNotes'>): boolean =>
   !isAwaitingApproval(order) && !!order.pendingReceiveNotes?.startsWith('REJECTED');
 
-/** The urgency of an order. Lists start with rank 0. From rank 4 on, nothing is left to pay. */
+/** The urgency of an order. 0 is the most urgent. From rank 4 on, nothing is left to pay. */
 export function poUrgencyRank(order: State): 0 | 1 | 2 | 3 | 4 | 5 {
   if (order.status === 'cancelled') return 5;
   if (isFullyPaid(order) || isMarkedPaid(order)) return 4;

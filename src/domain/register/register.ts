@@ -31,8 +31,8 @@ export function shiftStart({ openTime }: Pick<CashFund, 'openTime'>): string | u
 }
 
 /**
- * An e-wallet account that a register holds. Another register can take it over at the same time only if the devices are
- * not connected.
+ * An e-wallet account that a register holds. Two registers can hold the same account only if their devices had not
+ * synced before the second one took it over.
  */
 export interface EwalletOpening {
   /** The id of an e-wallet account in the settings. */
@@ -120,7 +120,7 @@ export interface HeldEwalletAccount {
   deviceId: string | null;
 }
 
-/** The balance at which an e-wallet account was last handed over, and the person who holds it now. */
+/** The balance at which an e-wallet account was last handed over, and the person who holds it now on another device. */
 export interface EwalletAccountStatus {
   accountId: string | null;
   handoffBalance: number | null;

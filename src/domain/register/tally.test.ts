@@ -67,7 +67,7 @@ test('with two accounts, a debt payment may be in either, and is short only if i
   expect(count({ A: '500', B: '325' })).toEqual([0, 0, null, 0]);
   expect(count({ A: '500', B: '330' })).toEqual([0, 5, null, 5]);
   expect(count({ A: '500', B: '300' })).toEqual([0, 0, null, -25]);
-  // Nobody is asked to count an account that should be empty.
+  // Nobody is asked to count B, because it should be empty.
   expect(count({ A: '500' }, 0)).toEqual([0, null, 0]);
 });
 

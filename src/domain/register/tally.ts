@@ -34,7 +34,7 @@ export interface ShiftTakings {
 /** A register with everything that it has taken so far. An older server does not send the readings. */
 export interface ReadShift extends ShiftTakings, Partial<ShiftReadings> {
   register: CashFund;
-  /** A text that changes whenever anything in the shift changes. */
+  /** A text that changes whenever the register or its takings do. */
   state: string;
 }
 

@@ -23,7 +23,7 @@ export interface CustomerDisplayState {
   customLogoBase64: string | null;
 }
 
-/** The display until the server has answered, or while nobody is signed in. */
+/** The display until the server has answered, and for a shop without stored settings. */
 export const DEFAULT_DISPLAY: CustomerDisplayState = {
   storeName: 'Orvek POS',
   currencySymbol: '₱',

@@ -16,7 +16,7 @@ test.each([
   ['ewallet', '95', cashOrReference],
   ['ewallet', '1000', cashOrReference],
   ['ewallet', 'flores', name],
-  // Reference numbers, whole or their last four digits, are accepted.
+  // Other texts are accepted, such as a reference number or its last four digits.
   ...['0250', '1050', '1100', '105', '45', '51', '3012345678901', 'x', 'AB12'].map(
     (text) => ['ewallet', text] as const,
   ),

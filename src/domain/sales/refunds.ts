@@ -49,8 +49,8 @@ type Sold = Pick<Order, 'total' | 'depositTotal' | 'refundedTotal'> & { items: r
 
 /**
  * The amount to pay back for returned goods: their share of what was paid for all goods of the sale, less what was
- * refunded before. All goods share discounts, points and added tax, and returned empties count as a payment. So a sale
- * that is returned piece by piece pays back exactly what was paid, and a free sale pays back nothing.
+ * refunded before. All goods share discounts and points, and returned empties count as a payment. So a sale that is
+ * returned piece by piece pays back exactly what was paid, and a free sale pays back nothing.
  */
 export function refundValue(
   { items, ...order }: Sold,

@@ -9,7 +9,7 @@ export interface Branch {
   isMain: boolean;
   /** A warehouse keeps stock but has no registers. */
   isWarehouse: boolean;
-  /** Registers open only at active branches. */
+  /** The till offers no inactive branch for a new register. */
   active: boolean;
   createdAt: string;
 }

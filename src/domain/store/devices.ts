@@ -20,7 +20,7 @@ export interface PairedDevice {
   /** "YYYY-MM-DD" */
   birValidUntil: string | null;
   birActive: boolean | null;
-  /** The last invoice number that the device has issued. */
+  /** The next invoice of the device has the number after this one. */
   birReceiptCounter: number | null;
 }
 
