@@ -18,7 +18,7 @@ export interface PullState {
   failCount: number;
   /** The time of the next automatic retry, in milliseconds. */
   nextRetryAt: number | null;
-  /** Whether the phone holds only the last weeks of sales. Older sales are read from the server. */
+  /** Whether the phone lacks old sales. It reads those from the server. */
   historyWindowed: boolean;
   /** How many records the first sync has downloaded so far; 0 if it is not running. */
   fetched: number;

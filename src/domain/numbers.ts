@@ -59,7 +59,7 @@ export function sum<T>(list: readonly T[], amountOf: (entry: T) => number): numb
   return list.reduce((total, entry) => total + amountOf(entry), 0);
 }
 
-/** "12.5% of sales"; "—" if the whole is 0. */
+/** "12.5% of sales"; "—" if the whole is 0 or less. */
 export function shareOf(part: number, whole: number, name = ''): string {
   return whole > 0 ? `${((part / whole) * 100).toFixed(1)}%${name && ` of ${name}`}` : '—';
 }

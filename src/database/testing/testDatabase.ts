@@ -4,7 +4,7 @@ import { openNodeDatabase } from '../node.ts';
 
 let schema: Promise<string> | undefined;
 
-/** A new database with all tables, in memory. */
+/** A new database in memory, with the tables of all migrations. */
 export async function openTestDatabase(): Promise<Database> {
   schema ??= readFinishedSchema();
   const database = openNodeDatabase(':memory:');

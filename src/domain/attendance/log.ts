@@ -96,7 +96,7 @@ export function searchAttendance(records: readonly AttendanceRecord[], text: str
 
 /**
  * The days from the start to the end of the current pay period of one person. If `userId` is null, they cover the
- * current periods of all staff. Undefined if nobody has one.
+ * current periods of all active staff. Undefined if no such person is active.
  */
 export function payPeriodDays(
   staff: readonly Pick<StaffUser, 'id' | 'active' | 'paySchedule'>[],
@@ -113,7 +113,7 @@ export function payPeriodDays(
 
 export type AttendancePeriod = 'today' | 'week' | 'month' | 'payperiod' | 'custom';
 
-/** The days of a chosen period; today if nobody has a pay period. */
+/** The days of a chosen period; today if the pay period is unknown. */
 export function attendanceDays({ period, ...custom }: ChosenPeriod<AttendancePeriod>, payPeriod?: Days): Days {
   if (period !== 'payperiod') return periodDays(period, custom);
   return payPeriod ?? periodDays('today', custom);

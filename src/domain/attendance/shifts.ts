@@ -88,9 +88,9 @@ export function shiftWorked({ morning, afternoon }: DayShifts, minute: number): 
 }
 
 /**
- * Whether somebody may use the shop's screens: from an hour before each part of a day until an hour after it.
- * `overtime` minutes are added to its end. `minute` counts from the midnight at which the day begins: 1500 is 01:00 on
- * the next day.
+ * Whether a schedule allows the use of the shop's screens: from an hour before each part of a day until an hour after
+ * it. `overtime` minutes are added to its end. `minute` counts from the midnight at which the day begins: 1500 is 01:00
+ * on the next day.
  */
 export function isNearShift({ morning, afternoon }: DayShifts, minute: number, overtime = 0): boolean {
   return [morning, afternoon].some(

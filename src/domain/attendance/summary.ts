@@ -4,11 +4,12 @@ import { computePayPeriod } from '../payroll/payPeriods.ts';
 import type { PaySchedule, PayType } from '../store/staff.ts';
 import type { AttendanceRecord } from './records.ts';
 
+/** The hours and the staff of the branches that the caller may see. */
 export interface AttendanceSummary {
   onDutyCount: number;
   totalStaff: number;
   hoursToday: number;
-  /** The hours of everybody in their current pay period. */
+  /** The hours in each person's current pay period, added up. */
   hoursPeriod: number;
   /** What today costs, for the people of the shown branches. */
   laborCostToday: number;

@@ -36,7 +36,7 @@ export interface ReorderSuggestion {
   supplierName: string | null;
   leadTimeDays: number;
   velocityPerDay: number;
-  /** Null if nothing was sold. */
+  /** Null if nothing was sold within `REORDER_VELOCITY_WINDOW_DAYS`. */
   daysOfStockLeft: number | null;
   /** The stock at which to reorder, if somebody has set it. Null to compute it from the sales. */
   reorderPoint: number | null;

@@ -61,7 +61,7 @@ export interface ProductRecord {
 
 /** The changes of the product list since an earlier request. */
 export interface ProductChanges {
-  /** Identifies the current state of the list. The next request sends it, and gets only later changes. */
+  /** Identifies the current state of the list. The next request sends it to get what has changed since. */
   mark: string;
   /** New and changed products. */
   products: ProductRecord[];

@@ -5,7 +5,7 @@ export type LoyaltyTier = keyof typeof LOYALTY_TIER_RANK;
 
 export interface Promotion {
   id: number;
-  /** The product that a "single" promotion applies to. Bundles and multipliers are only listed under it. */
+  /** The product that a "single" promotion applies to. Other kinds are listed under it, and deleted with it. */
   productId: number;
   productName: string | null;
   /** "single" and "bundle" lower prices. A "multiplier" only raises the points of a sale. */
@@ -15,7 +15,7 @@ export interface Promotion {
   bundleProducts?: { productId: number; name: string }[];
   pointsMultiplier: number | null;
   priceType: PriceType;
-  /** The least quantity in one line, or in all lines of a bundle, for which the promotion applies. */
+  /** The least quantity in one line, or in all lines of a bundle, that a lower price needs. */
   minQty: number;
   /**
    * "fixed" is the new price of a unit for "single", and an amount off each unit for "bundle". "total" is the price of

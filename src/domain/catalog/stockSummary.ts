@@ -105,7 +105,7 @@ export interface BranchStockCounts {
   out: number;
 }
 
-/** Summarises the stock of one branch. `shelves` has the stock of each product that the branch has ever had. */
+/** Summarises the stock of one branch. `shelves` has the stock of each product with a shelf there. */
 export function branchStockCounts(shelves: Iterable<number>): BranchStockCounts {
   const counts = { skusTracked: 0, unitsOnHand: 0, low: 0, out: 0 };
   for (const stock of shelves) {

@@ -48,8 +48,8 @@ export interface StockTakeCount {
   countedBy: number | null;
   countedByName: string | null;
   /**
-   * Whether somebody has corrected the stock by hand after the count. Nobody can tell whether the count already
-   * includes the correction, so the count is ignored, and the product has to be counted again.
+   * Whether the stock was corrected after the count. Nobody can tell whether the count already includes the correction,
+   * so the count is ignored, and the product has to be counted again.
    */
   isCorrected?: true;
 }
