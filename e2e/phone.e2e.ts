@@ -344,7 +344,7 @@ test.each([
   await signInToAccount(page);
   await signIn(page);
   await page.getByRole('button', { name: 'Offline mode unavailable' }).waitFor();
-  // The search does not wait for products to be downloaded, because here they never are.
+  // The search does not wait for the first sync, because here there is none.
   await page.getByPlaceholder('Search or scan').fill('candles');
   await page.getByText('No products match "candles".').waitFor();
   await page.getByPlaceholder('Search or scan').fill('soap');

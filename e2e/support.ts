@@ -67,7 +67,7 @@ export function markToursSeen() {
   };
 }
 
-/** A phone on which nobody has opened the shop yet. */
+/** A phone on which nobody has signed in yet. */
 export interface Phone {
   context: BrowserContext;
   page: Page;

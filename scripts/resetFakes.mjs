@@ -1,5 +1,5 @@
 import { vi } from 'vitest';
 
-// Runs before each test file: the one before it in the same process may have ended in the middle of a test.
+// Runs before each test file that shares its process with others: the one before may have ended during a test.
 vi.useRealTimers();
 vi.unstubAllGlobals();

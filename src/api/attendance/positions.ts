@@ -79,9 +79,9 @@ const flags = { canSell: knownChoice([true, false]), isActive: knownChoice([true
 >;
 
 /**
- * Adds missing default positions, and gives people without a position the one of their role. This is not synced as a
- * change of the person, because it could overwrite a position that another device has given to them. Each device does
- * it itself, with the same result.
+ * Adds missing default positions, and gives people without a position the one with the name of their role. A phone does
+ * not send this as a change of the person, because it could overwrite a position that another device has given to them.
+ * Each device does it itself, with the same result.
  */
 async function ensureDefaultPositions(work: Work): Promise<void> {
   if ((await missingDefaults(work)).length === 0 && (await staffWithoutPosition(work)).length === 0) return;

@@ -92,7 +92,7 @@ async function scanBadge(work: Work, badge: string): Promise<AttendanceScanResul
   const isOver = ({ clockOut, dayClosed }: StoredRecord) => wasJustNow(clockOut) && (dayClosed || clockOut! <= now);
   const ended = (await latestRecords(work, id, now)).find(isOver);
   const shift = ended && (await endedShift(work, ended));
-  // The last answer asked the person whether they have just arrived. Another scan after a moment means yes.
+  // If the last answer asked the person whether they have just arrived, another scan after a moment means yes.
   if (shift && (shift.isWholeDuty !== false || wasJustNow(ended.clockOut, ASKED_COOLDOWN_MS))) {
     const repeated = { action: 'clock_out', alreadyRecorded: true, user: leaving } as const;
     return { ...repeated, clockTime: ended.clockOut!.toISOString(), ...shift };

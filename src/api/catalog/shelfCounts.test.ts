@@ -7,7 +7,7 @@ interface Shelf {
   branchId: number;
   productId: number;
   there: number;
-  /** Missing pieces that nobody has booked: in all, and up to the last committed count. */
+  /** Missing pieces that nobody has booked by hand: in all, and up to the last committed count. */
   stolen: number;
   stolenWhenCounted: number;
   countedAt: number;

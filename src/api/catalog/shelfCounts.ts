@@ -65,7 +65,7 @@ export function markCorrected(counts: StockTake['counts'], corrected: ReadonlySe
   return Object.fromEntries(marked);
 }
 
-/** SQL: the active products of a session whose counts are marked as void and that nobody has counted since. */
+/** SQL: the active products of a session whose counts are marked as void and that have no later committed count. */
 export const TO_COUNT_AGAIN = `
   json_each(stock_take_sessions.counts) AS count
   JOIN products ON products.id = CAST(count.key AS INTEGER)

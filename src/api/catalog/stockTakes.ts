@@ -185,7 +185,7 @@ stockTakes.put('/:id/counts', managers, async (req, res) => {
 
 /**
  * How a session is sent to other devices after somebody has counted: without all of its counts, because `changes` has
- * the new ones. With all counts each time, a day of counting on a phone would not fit into its outbox.
+ * the new ones. All counts of a large shop are megabytes, and a phone would send them again after each count.
  */
 const onlyNewCounts: SyncOptions<typeof t> = { payload: ({ counts, ...session }) => session };
 

@@ -249,9 +249,7 @@ export async function publishChange<T extends BusinessTable>(
 
 type NamedRow = { id: number; syncId: string | null };
 
-/**
- * Returns the row's sync id. A row from before its table was synced has none: it gets one here, at its first change.
- */
+/** Returns the row's sync id. A row from before its table was synced has none, and gets one here. */
 export async function ensureSyncId(work: Work, table: BusinessTable, row: NamedRow): Promise<string> {
   if (row.syncId) return row.syncId;
   row.syncId = newSyncId();

@@ -21,10 +21,7 @@ export interface HistoryRead {
   tz: string;
   /** Absent for data that is not limited to branches. */
   scope?: BranchScope;
-  /**
-   * The first day or instant that is asked for. Leave it out for rows of which a phone never has all, so that the
-   * server is always asked.
-   */
+  /** The first day or instant that is asked for. Without it, a phone always asks the store server. */
   since?: string;
 }
 

@@ -85,7 +85,7 @@ export type CloudFetchResult = { ok: true; data: unknown } | { ok: false; reason
 export interface FailureLimit {
   isExceeded(key: FailureKey): boolean;
   count(key: FailureKey): void;
-  /** Resets the count of a key for all addresses. */
+  /** Resets the count of a key for all addresses and devices. */
   forget(what: string): void;
 }
 
@@ -100,7 +100,7 @@ export interface Bcrypt {
  */
 export type WithBcrypt = <T>(queue: string, task: (bcrypt: Bcrypt) => Promise<T>) => Promise<T>;
 
-/** What was tried, and the address if tries are counted for each address separately. */
+/** What was tried, and the network address or device if tries are counted for each of them separately. */
 export type FailureKey = readonly [what: string, address?: string];
 
 /** Lets every attempt pass. This is for hosts that nobody can reach over the network to guess passwords. */

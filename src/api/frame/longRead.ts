@@ -10,8 +10,8 @@ import type { Handler } from './router.ts';
 export const longRead = readBy('office');
 
 /**
- * Runs the handler of a `GET` that a cashier waits for in a reading thread of its own, so that it never queues behind a
- * report. Put this before the handler, and only if the read stays short however old the shop is.
+ * Runs the handler of a `GET` that a cashier waits for in a reading thread for the tills, so that reports don't delay
+ * it. Put this before the handler, and only if the read stays short however old the shop is.
  */
 export const tillRead = readBy('tills');
 

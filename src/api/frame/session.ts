@@ -29,7 +29,7 @@ export class StaffSession implements SessionFields {
     Object.assign(this, fields);
   }
 
-  /** How often an account was bound or somebody signed in. Each time the host gives the browser a new secret. */
+  /** How often an account was bound or somebody signed in. The store server then gives the browser a new secret. */
   get signIns(): number {
     return this.#signIns;
   }
