@@ -231,7 +231,7 @@ export class Outbox {
 }
 
 const MOST_AT_ONCE = 50;
-/** Entries with photos go in smaller batches, because a long request would never arrive over a weak signal. */
+/** Entries with photos go in smaller batches, because a long request may not arrive over a weak signal. */
 const MOST_CHARACTERS = 100_000;
 
 const IS_ONE_OF = 'id IN (SELECT value FROM json_each(?1))';

@@ -38,7 +38,7 @@ export interface PullRequest {
    * lacks that entry, it was restored from a backup.
    */
   heardOf?: number;
-  /** Requests only the account with its staff, as much as a sign-in needs. */
+  /** Requests only what a sign-in needs, such as the account, its staff and its settings. */
   tier?: 'identity';
   windowDays?: number;
   /** Requests only the rows from this one on, because the previous response broke off there. */

@@ -12,8 +12,9 @@ const BACKFILL_CHUNK_DELAY_MS = 250;
 let isRunning = false;
 
 /**
- * Fetches the reference numbers of all remittances, so that this phone also refuses a number whose remittance is older
- * than the phone's data. An interrupted fetch goes on where it stopped. After the last page it never runs again.
+ * Fetches the reference numbers with which remittances were first recorded, so that this phone also refuses a number
+ * whose remittance is older than the phone's data. An interrupted fetch goes on where it stopped. After the last page
+ * it never runs again.
  */
 export async function fetchOldReferences(device: Device, access: ServerAccess, marker: PullMarker): Promise<void> {
   if (isRunning) return;

@@ -25,8 +25,8 @@ beforeAll(async () => {
 afterAll(() => shop.close());
 
 /**
- * The synced records, by table. Stock adjustments are compared without their ids, because each device books the
- * difference of a count itself.
+ * The synced records, by table. Stock adjustments are compared without their ids, because the differences of a phone's
+ * count are booked by the phone and again by the server.
  */
 async function recordsOf({ database }: Pick<TestShop, 'database'>): Promise<Record<string, unknown[]>> {
   const tables: Record<string, unknown[]> = {};

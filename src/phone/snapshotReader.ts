@@ -9,7 +9,7 @@ const PART_LENGTH = 1_000_000;
 
 /**
  * Reads a JSON object while it is still arriving. Its lists come in parts, in their order, so that nobody has to hold a
- * whole business in memory, and the first products can be sold while the last sales are on their way.
+ * whole business in memory, and a phone can sell while old sales are still on their way.
  */
 export async function* readSnapshot(
   body: ReadableStream<Uint8Array<ArrayBuffer>>,

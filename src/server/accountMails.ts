@@ -27,7 +27,7 @@ export function mailedSecrets(sessions: Sessions, publicUrl: string): RouterShim
     if (!email) return res.status(400).json({ error: 'Email is required.' });
     const account = await findAccount(req, email);
     if (account) await sendResetLink(req, account, publicUrl);
-    // The response says whether this server sends mails, so that nobody waits for a mail that never comes.
+    // The response says whether this server sends mails, so that nobody waits for one from a server that sends none.
     res.json<unknown>({ ok: true, isMailed: req.host.isEmailConfigured() });
   });
 

@@ -108,8 +108,8 @@ export async function openAccount(
 }
 
 /**
- * Gives the current Main Admin a new password, and makes them an active administrator again. Only this function returns
- * the password, because the database stores just its hash.
+ * Gives the current Main Admin a new password, and makes them an active administrator again. Returns the password,
+ * because the database stores just its hash.
  */
 export async function renewAdminLogin(work: Work, orvekAccountId: number) {
   const posAdminPassword = readablePassword();

@@ -15,7 +15,7 @@ import {
 } from '../database/schema/index.ts';
 import { reasonOfLoad } from '../domain/register/register.ts';
 
-/** Each report, with a text that only a row of the main branch puts into it. */
+/** Reports, each with a text that only a row of the main branch puts into it. */
 const REPORTS = {
   '/books/report': '"accountsPayable":70',
   '/books/sales': 'Sale of Main',

@@ -43,7 +43,7 @@ const TABLES: readonly SQLiteTable[] = [...PUSHED_TABLES.values(), orderItemsTab
   (table) => table !== bugReportsTable,
 );
 
-/** A ZIP with a file for each table that has rows. It is made in parts, and other requests are answered in between. */
+/** A ZIP with a file for each of `TABLES` that has rows. It is made in parts, and other requests run in between. */
 async function* zipOf(work: Work): AsyncGenerator<Uint8Array> {
   const packed: Uint8Array[] = [];
   const zip = new Zip((error, part) => {

@@ -58,7 +58,7 @@ export class LiveSocket {
   }
 
   /**
-   * Ends connections that did not answer the last ping. Nobody reports a broken connection, so they would stay forever.
+   * Ends connections that did not answer the last ping. Nobody reports a broken connection, so they would stay open.
    * The pings also keep proxies from closing idle ones.
    */
   #dropSilent(): void {

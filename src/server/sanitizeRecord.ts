@@ -34,7 +34,7 @@ const CHECKS: {
   >;
 } & { [Name in keyof Tables]?: { [Field in keyof Tables[Name]]?: Check } } = {
   attendanceRecordsTable: { dayBucket: (value) => (isCalendarDay(value) ? value : null) },
-  // These are only displayed, so they can be anything.
+  // These can be anything, because the audit trail and the Z-reading accept any value.
   auditLogTable: { beforeValue: (value) => value, afterValue: (value) => value },
   birTerminalsTable: { birValidUntil: readRecordTime },
   cashFundsTable: { adjustments: entries, ewalletAdjustments: entries, ewalletOpenings: entries },

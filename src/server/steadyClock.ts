@@ -5,7 +5,7 @@ import { formatPrintedDateTime } from '../domain/dates.ts';
 /**
  * Returns a clock that never goes back or stands still. After a power cut the computer's clock may be behind for days,
  * and somebody may set it back at any time, but what is sold then must still be later than the counts before it. Phones
- * use this clock too.
+ * estimate this clock (`ShopClock`).
  */
 export async function steadyClock(statements: Statements): Promise<() => number> {
   const [[known] = []] = await statements.all(LAST_TIME);

@@ -12,7 +12,7 @@ import { DEVICES_TABLE } from './devices.ts';
 import { RESTORED_TABLE } from './restoredRecords.ts';
 
 /**
- * Installs the triggers that write every changed row to the change log (`row_changes`), so that no route can forget it.
+ * Installs the triggers that write changed rows to the change log (`row_changes`), so that no route can forget it.
  * They are made again at each start, because columns may have been added since.
  */
 export async function trackChanges(database: Database): Promise<void> {
@@ -36,7 +36,7 @@ export const DAYS_REMEMBERED = 90;
 
 /**
  * Removes entries of the change log that are older than `DAYS_REMEMBERED`, except the last one of each account. Entries
- * from the future, written while the clock was ahead, get the current time: otherwise every pull would send them until
+ * written while the clock was more than a day ahead get the current time: otherwise every pull would send them until
  * their day comes. Both leave gaps in the log. `forgotten_changes` notes these gaps, so that devices which last synced
  * before one also get unchanged rows.
  */

@@ -42,7 +42,7 @@ export type SentReturn = Returned & {
 
 /**
  * Reads the refund or void that a device has sent with a sale. Older app versions send none, or send it without
- * `offDebt`: those took all that was sold on credit off the debt.
+ * `offDebt`: those took the whole credit part of the refund off the debt.
  */
 export function readSentReturn(sent: unknown): SentReturn | undefined {
   const { opId, at, goods, value, cash, ewallet, credit, offDebt = credit } = Object(sent);

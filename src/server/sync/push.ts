@@ -136,8 +136,8 @@ async function signOutWithNewPassword(work: Work, staff: Body, arrival: Arrival)
 }
 
 /**
- * Fields that only an insert has, by table. They tell inserts from updates by older app versions, which don't say what
- * they have changed.
+ * Fields that older app versions send only with an insert, by table. They tell inserts from updates, because those
+ * versions don't say what they have changed.
  */
 const BROUGHT_ONCE = new Map<SQLiteTable, string>([
   [ordersTable, 'items'],

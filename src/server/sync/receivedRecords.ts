@@ -342,8 +342,8 @@ async function storeTerminal(
   const ofDevice = and(belongsToAccount(work, t), eq(t.deviceId, String(record.deviceId)));
   const stored = await work.db.select({ id: t.id, counter: t.birReceiptCounter }).from(t).where(ofDevice).get();
   if (!stored) {
-    // A device that was not known here has made its terminal from the shop's first registration. Nobody else may take
-    // that now, or two devices would issue the same invoice numbers.
+    // A device whose terminal is not known here may have made it from the shop's first registration. Nobody else may
+    // take that now, or two devices would issue the same invoice numbers.
     await takeFirstRegistration(work);
     return storeReceived(work, t, { ...record, birReceiptCounter }, arrival);
   }

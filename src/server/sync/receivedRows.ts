@@ -50,9 +50,9 @@ export async function storeReceived(
 }
 
 /**
- * Returns the part of a sent record to store, for a table whose status can be final. Returns undefined if the stored
- * status is final already, because that decision has changed schedules, leave or pay. A new decision is stored with the
- * whole record as its device had it, because another device may have changed the record that was decided on.
+ * Returns the part of a sent record to store, for a table whose status can be final. Returns undefined if the change
+ * comes after a final decision, because that has changed schedules, leave, pay or stock. A new decision is stored with
+ * the whole record as its device had it, because another device may have changed the record that was decided on.
  */
 async function unlessDecided(
   work: Work,
@@ -102,7 +102,7 @@ async function storeLatest(
   const [known] = sent.changes ? await findRowIds(work.sql, table, [sent], arrival) : [];
   const record = sanitizeRecord(table, known ? await latestChanges(work, table, sent, known) : sent);
   const [arrived] = await storeArriving(work.sql, table, [await atOpenBranch(work, table, record, arrival)], arrival, {
-    // Records without `updatedAt` never change.
+    // Devices don't send changes of records without `updatedAt`.
     keepKnown: !('updatedAt' in table),
     objection: async (_, id) => {
       if (known) return undefined;
@@ -295,8 +295,8 @@ async function atOpenBranch(
 ): Promise<ArrivingRecord> {
   const open: Record<string, unknown> = { ...record };
   for (const { field, syncIdField, table: parent, isKey } of parentsOf(table)) {
-    // Records with a foreign key to the branch are deleted with it, or lose it. Only a transfer moves, because its
-    // goods may be in transit.
+    // Records with a foreign key to the branch are deleted with it, or lose it. Of these, only a transfer moves,
+    // because its goods may be in transit.
     if (parent !== branchesTable || !record[field] || (isKey && table !== stockTransfersTable)) continue;
     const ref = { id: record[field], syncId: record[syncIdField] };
     if ((await findRowIds(work.sql, branchesTable, [ref], arrival))[0]) continue;
