@@ -7,8 +7,8 @@ interface Failure {
 }
 
 /**
- * Shows an error in place of a screen that crashed, until another screen is opened. With `failed`, the title of the
- * message, only this part is replaced, and people can retry it without reloading the page.
+ * Shows an error in place of a screen that crashed, until `path` changes. With `failed`, the title of the message, only
+ * this part is replaced, and people can retry it without reloading the page.
  */
 export class AppErrorBoundary extends Component<
   { failed?: string; path?: string; children: ReactNode },

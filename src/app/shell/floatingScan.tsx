@@ -21,7 +21,10 @@ export function setFloatingScanEnabled(on: boolean) {
   window.dispatchEvent(new CustomEvent(CHANGED));
 }
 
-/** A button on every screen that opens the till and starts a scan. People can drag it to another place. */
+/**
+ * A floating button that opens the till and starts a scan, on phones where it is switched on. People can drag it to
+ * another place.
+ */
 export function FloatingScanButton() {
   const [path, goTo] = useLocation();
   const isEnabled = useSyncExternalStore(onFloatingScanChanged, isFloatingScanEnabled);

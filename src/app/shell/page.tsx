@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { cx } from '../ui/index.ts';
 
-/** The frame of a back-office screen. It scrolls as a whole, below the top bar. */
+/** The frame of a back-office screen. It scrolls below the top bar. */
 export function Page({ className, children }: { className?: string; children: ReactNode }) {
   return (
     <div className="relative h-full overflow-y-auto">

@@ -7,8 +7,8 @@ import { whenServed } from '../sales/terminal/terminal.ts';
 import { useAuth } from './auth.ts';
 
 /**
- * Signs staff out when their shift is over, if the shop has switched that on. The sign-in page shows the reason. A sale
- * in progress is finished first.
+ * Signs staff out outside their working hours, if the shop has switched that on. The sign-in page shows the reason. A
+ * sale in progress is finished first.
  */
 export function useScheduleLock() {
   const { user, doLogout, may } = useAuth();
@@ -42,6 +42,6 @@ const REASON = 'orvek.schedLockReason';
 /** Stored in place of the hours if the person has no shift today. */
 export const NOT_SCHEDULED = 'not_scheduled';
 
-/** The hours of the shift whose end signed the last person out, or `NOT_SCHEDULED`. */
+/** The working hours of the person whom the schedule lock has signed out, or `NOT_SCHEDULED`. */
 export const lockReason = () => sessionStorage.getItem(REASON);
 export const forgetLockReason = () => sessionStorage.removeItem(REASON);

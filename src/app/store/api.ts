@@ -69,7 +69,7 @@ export const createUser = (form: UserForm & { syncId: string }) =>
 export const updateUser = (id: number, form: Partial<UserForm>) => put(`/api/users/${id}`, form);
 export const deleteUser = (id: number) => remove(`/api/users/${id}`);
 
-/** All devices that are signed in to the account. Not available on phones. */
+/** The devices that have signed in to the account, without removed ones. Only for admins, and not on phones. */
 export const useDevices = () =>
   useQuery({ queryKey: ['devices'], queryFn: () => get<PairedDevice[]>('/api/devices'), retry: false });
 /** A device, even after it was removed. It is read again each minute, because it may connect in the meantime. */

@@ -9,10 +9,7 @@ import { devicePlatform } from '../../shell/platform.ts';
  */
 const media = () => (devicePlatform() === 'web' ? '?media=links' : '');
 
-/**
- * Fetches a `CustomerDisplayState` as JSON text. Undefined if that fails, for example because nobody is signed in.
- * `get` would then show the sign-in page to the customer, so this calls `fetch` itself.
- */
+/** Fetches a `CustomerDisplayState` as JSON text. Undefined if that fails, for example because nobody is signed in. */
 export async function fetchDisplayState(): Promise<string | undefined> {
   const base = globalThis.orvekDesktop?.apiBaseUrl ?? '';
   const answer = await fetch(`${base}/api/customer-display/state${media()}`, { credentials: 'include' }).catch(

@@ -39,7 +39,10 @@ export default function CustomerDisplay() {
   );
 }
 
-/** Loads texts, ads and QR codes as long as somebody is signed in at this till. After that, the last ones stay. */
+/**
+ * Loads texts, ads and QR codes as long as somebody is signed in at this till. After that, the last ones stay until the
+ * page reloads.
+ */
 function useDisplayState(): CustomerDisplayState {
   const [state, setState] = useState(DEFAULT_DISPLAY);
   useEffect(() => {

@@ -100,7 +100,7 @@ function EmptyCart({ lockedBy }: { lockedBy: string | null }) {
   );
 }
 
-/** Says who has the register open, above the lines of a cart that the last cashier left. */
+/** Says who has the register open, if it is somebody else. */
 function LockedBy({ name }: { name: string | null }) {
   if (!name) return null;
   return (

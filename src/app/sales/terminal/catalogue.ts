@@ -33,7 +33,7 @@ export function indexCatalogue(all: readonly ProductRecord[]): Catalogue {
       if (!wanted) return products;
       if (wanted !== last.text) {
         const words = wanted.split(/\s+/);
-        // One or two digits must match a whole barcode, because nearly every barcode contains them.
+        // One or two digits must match a whole barcode, because many barcodes contain them.
         const code = /^\d{1,2}$/.test(wanted) ? `\n${wanted}\n` : wanted;
         const found = products.filter((_, at) => {
           const { name, barcodes } = texts[at]!;

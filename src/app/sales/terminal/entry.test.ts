@@ -84,8 +84,8 @@ test.each([
   ['4800024000031', '1 piece of 12'],
   // The barcode of a piece without its last digit must not find the carton, whose barcode contains these digits.
   ['480007700001', 'No product found for "480007700001".'],
-  // A part that several barcodes share finds none of them. Nor does the end of a barcode, or a short number after many
-  // zeros.
+  // A part that several barcodes share finds none of them. Nor does a short end of a barcode, or a short number after
+  // many zeros.
   ['4800016000', 'No product found for "4800016000".'],
   ['6000028', 'No product found for "6000028".'],
   ['000000012345', 'No product found for "000000012345".'],

@@ -4,7 +4,7 @@ import { changeTerminal, currentTerminal } from './terminal.ts';
 
 /**
  * Returns a function that switches to wholesale prices for products added from now on. Some shops require a
- * supervisor's approval, once for each cart.
+ * supervisor's approval for that.
  */
 export function useSwitchToWholesale(): () => void {
   const { data: settings } = useSettings();

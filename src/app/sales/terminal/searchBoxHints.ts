@@ -87,8 +87,8 @@ function tellQuantity(
 }
 
 /**
- * The hint for a text that a scan has replaced. A number never multiplies the scanned product, because it may belong to
- * the line before, or be the first digits of an interrupted barcode.
+ * The hint for a text that a scan has replaced. A number without a "*" never multiplies the scanned product, because it
+ * may belong to the line before, or be the first digits of an interrupted barcode.
  */
 function atScan(text: string, number: string | undefined, line: CartItem, till: Till): SearchBoxHint | undefined {
   const { isByFinger, catalogue } = till;

@@ -42,7 +42,7 @@ export function SellPage() {
   return !user || maySell(user) ? <SellTerminal /> : <TillLocked />;
 }
 
-// Loaded separately, because only shops that print invoices need this note.
+// Loaded after the page, because only shops that print invoices need this note.
 const LazyInvoiceNote = lazy(() => fetchUntilThere(() => import('./invoiceNote.tsx')));
 const InvoiceNote = (props: ComponentProps<typeof LazyInvoiceNote>) => (
   <Suspense>

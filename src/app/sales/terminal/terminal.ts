@@ -133,8 +133,8 @@ export function changePayment(change: Partial<Payment>) {
 }
 
 /**
- * Sets the customer who collects the points. Without an id, nobody collects them. The points to redeem are reset,
- * because they belong to the previous customer.
+ * Sets the customer who collects the points, or nobody. If a customer buys on credit, that one collects them instead.
+ * The points to redeem are reset, because they belong to the previous customer.
  */
 export function attachCustomer(loyaltyCustomerId?: number) {
   changeTerminal(({ payment }) => ({ payment: { ...payment, loyaltyCustomerId }, redeemPoints: 0, attaching: false }));
@@ -225,7 +225,7 @@ export function startNewSale() {
 
 let isFirstVisit = true;
 
-/** Shows a sale that was being stored when the phone's last window closed, and whether it was stored. */
+/** Shows the sale that was left unfinished when the phone's last window closed, and whether it was stored. */
 export async function recallUnfinishedSale() {
   if (!isFirstVisit) return;
   isFirstVisit = false;
@@ -269,8 +269,8 @@ export async function postSale(send: (saleId: string) => Promise<CompletedSale>)
 const nothingPaid: Pick<Payment, 'cashReceived' | 'split'> = { cashReceived: 0, split: { cash: 0, ewallet: 0 } };
 
 /**
- * An empty sale. It keeps only the method of the `last` payment and its e-wallet account, because the next customer
- * often pays the same way.
+ * An empty sale. Of the `last` payment, it keeps the method and the e-wallet account and provider, because the next
+ * customer often pays the same way.
  */
 function emptySale(last?: Payment) {
   return {

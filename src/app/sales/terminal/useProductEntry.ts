@@ -125,7 +125,7 @@ export function useProductEntry(
         take(entry, scan);
         if ('refusal' in entry) {
           if (entry.isUnknown && isScan && text === search) changeSearch(text, text);
-          // Refuses a number only once. A second refusal would seem to be about the next scan.
+          // The next scan doesn't report this number again, because that would seem to be about the scanned product.
           if (!isScan && /^[\d.]+$/.test(text)) markSearchHandled(text);
           playRefusal();
           update();
@@ -180,7 +180,7 @@ function addToSale(
   const changed = addToCart(cart, product, priceType, quantity);
   changeTerminal({ cart: changed, selected: cartKey });
   // The search text stays while people tap tiles, but it is handled, because its product was found. A "3*" still waits
-  // for its product, because a tile always adds one piece.
+  // for its product, because tiles ignore it.
   if (!search.includes('*')) markSearchHandled(search);
   // Nobody types a weight while the camera goes on scanning.
   const isWeighed = product.allowFraction && quantity === undefined && !scan?.goesOn;

@@ -5,7 +5,7 @@ import { AccountFields, noCredentials, requireCredentials } from './accountField
 import { SendForm, SignInCard } from './parts.tsx';
 import { type PosLogin, posLoginIn } from './posLoginCard.tsx';
 
-/** Creates a new admin login, for an owner whose shop has none that works any more. */
+/** Gives the Main Admin a new password for the till, for an owner who has lost it. */
 export default function NewAdminLogin({
   onBack,
   onRenewed,

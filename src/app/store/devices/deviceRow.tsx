@@ -129,7 +129,7 @@ function NameForm({ device, onClose }: { device: PairedDevice; onClose: () => vo
   );
 }
 
-/** Locks a device to a branch, so that cashiers can open registers there only for that one. */
+/** Locks a device to a branch. Only admins can then open registers there for another one. */
 function BranchLock({ device: { id, branchId, branchName } }: { device: PairedDevice }) {
   const { data: branches = [] } = useBranches();
   const { isBusy, error, act } = useAct();

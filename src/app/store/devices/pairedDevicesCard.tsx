@@ -4,7 +4,7 @@ import { ErrorLine, FormCard, Notice, refusalMessage } from '../../ui/index.ts';
 import { useDevices, useIsPhilippine, useSettings } from '../api.ts';
 import { DeviceRow, type Editing } from './deviceRow.tsx';
 
-/** The card with every phone, computer and browser that is signed in to the account. */
+/** The card with the phones, computers and browsers that have signed in to the account, without removed ones. */
 export function PairedDevicesCard() {
   const { data, error } = useDevices();
   return (
