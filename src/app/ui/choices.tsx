@@ -37,7 +37,7 @@ export function Segments<Value extends string>({
   partClass?: string;
 }) {
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a fieldset can't be laid out as a row in every browser
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset would bring its own layout
     <div role="group" aria-label={label} className={cx(look.segments, className)}>
       {options.map(spelledOut).map((part) => (
         <button

@@ -261,7 +261,10 @@ interface FullOption<Value extends string> {
   group?: string;
 }
 
-/** Options from a label for each value: `choicesOf(FUND_CATEGORIES)`. The compiler reports a missing label. */
+/**
+ * Options from a label for each value: `choicesOf(FUND_CATEGORIES)`. If the type of the values is given, the compiler
+ * reports a missing label: `choicesOf<PaidPart>({ … })`.
+ */
 export const choicesOf = <Value extends string>(labels: Readonly<Record<Value, string>>) =>
   (Object.keys(labels) as Value[]).map((value) => ({ value, label: labels[value] }));
 

@@ -1,5 +1,5 @@
 declare global {
-  /** The functions that the desktop program offers to the page. Each one is declared where it is used. */
+  /** What the desktop program offers to the page. Other files declare further members. */
   interface OrvekDesktop {
     localStore?: { get(key: string): Promise<unknown>; set(key: string, value: unknown): unknown };
   }

@@ -193,7 +193,7 @@ export function MobileDatePicker({
 }: {
   value: string;
   onChange: (day: string) => void;
-  /** The first and the last day that can be chosen. */
+  /** The first and the last day in the calendar. A typed date may be outside of them. */
   min?: string;
   max?: string;
   /** Names the date if there is no `Field` around it. */

@@ -262,7 +262,7 @@ function PickList<Item>({
   addNew?: AddNew<Item>;
   children?: ReactNode;
 }) {
-  // `choice` is a new function in every render, but does the same.
+  // A new `choice` alone does not renew the index, so a screen may pass a new function in every render.
   // biome-ignore lint/correctness/useExhaustiveDependencies: see above
   const index = useMemo(() => indexChoices(items ?? [], choice), [items]);
   const text = useDeferredValue(searched);
@@ -330,7 +330,7 @@ function PickList<Item>({
     } else if (event.key === 'Enter' && dialogTakesEnter && highlighted.text !== searched) {
       return;
     } else if (event.key === 'Enter' && open && isDropdown && !searched && at < 0 && items?.some(isPicked)) {
-      // The list opened only because the field got the focus back. Keep the choice, and let the dialog handle Enter.
+      // The list has opened, but nobody has searched in it. Keep the choice, and let the dialog handle Enter.
       onOpen?.(false);
     } else if (open && (event.key === 'Enter' || (picksOnTab && searched && event.key === 'Tab' && !event.shiftKey))) {
       // Keep Enter from the dialog. The list may not show the last typed characters yet, so search again.

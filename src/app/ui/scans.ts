@@ -5,9 +5,10 @@ import { toast } from './toast.tsx';
 import { dispatchInputEvents, type FormControl, isFormControl, setValueSilently } from './typing.ts';
 
 /*
- * A scanner types its code into the field that has the cursor, and ends with Enter or Tab. On every screen a scan leaves
- * numbers, dates, choices, passwords and notes as they were. It confirms no dialog and presses no button. A text field
- * of one line keeps the scanned code, unless the screen wants it.
+ * A scanner types its code into the field that has the cursor, and ends with Enter or Tab. On every screen a scan
+ * leaves numbers, dates, choices and passwords as they were. It confirms no dialog and presses no button. A text field
+ * of one line keeps the scanned code, unless the screen wants it. Notes keep only codes with letters, which look like
+ * words.
  *
  * A field for barcodes has the attribute `data-takes-scans`. It receives an Enter after each scan, even if the scanner
  * sent a Tab. A dialog around it ignores this Enter, and waits for the Enter of a person. A text area with this

@@ -32,7 +32,7 @@ export function ignoreSecondClick(field?: Element | null) {
   if (!first) return;
   const overlook = (event: MouseEvent) => {
     if (!press || event.target === field || press.timeStamp - first.timeStamp > DOUBLE_CLICK_MS) return;
-    // Phones do not count taps, so `detail` is always 1 there.
+    // Not every phone counts taps, so `detail` may be 1 for a second one.
     const isSecond = event.detail > 1 || press.pointerType === 'touch';
     // Two presses at different places are no double click.
     const isBeside = Math.hypot(event.clientX - first.clientX, event.clientY - first.clientY) > SAME_PLACE_PX;

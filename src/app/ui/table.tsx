@@ -264,7 +264,7 @@ export function Table<Row>({
   );
 }
 
-/** The last column, with the buttons for each row: `actionsColumn({ width: '7rem', cell: (row) => <Button … /> })` */
+/** A column with the buttons for each row: `actionsColumn({ width: '7rem', cell: (row) => <Button … /> })` */
 export function actionsColumn<Row>({
   cell,
   ...rest

@@ -48,7 +48,7 @@ export function readInitialTheme(): ThemeId {
   try {
     const stored = localStorage.getItem('orvek-theme')?.replaceAll('"', '');
     if (isThemeId(stored)) return stored;
-    // Old versions stored only "dark" or "light".
+    // Old versions stored only whether the theme was dark.
     return localStorage.getItem('orvek-dark') === '1' ? 'dark' : 'light';
   } catch {
     return 'light';

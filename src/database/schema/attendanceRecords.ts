@@ -30,7 +30,7 @@ export const attendanceRecordsTable = sqliteTable(
     editedBy: integer('edited_by'),
     editedByName: text('edited_by_name'),
     /**
-     * Whether this day is closed for the person. Nobody can clock in on a closed day, because payroll relies on its
+     * Whether this day is closed for the person, who then can't clock in on it again, because payroll relies on its
      * hours.
      */
     dayClosed: flag('day_closed').notNull().default(false),

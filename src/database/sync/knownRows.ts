@@ -18,8 +18,8 @@ export interface Arrival {
    */
   keepsIds?: true;
   /**
-   * Whether a row was here and was deleted. Records that refer to it keep its id. An id that never had a row here is
-   * dropped, because another row may get it later.
+   * Whether a row was here and was deleted. Fields without a foreign key keep its id. If they are optional, they
+   * drop an id that never had a row here, because another row may get it later.
    */
   wasDeleted?: (table: SQLiteTable, ref: RowRef) => Promise<boolean>;
 }

@@ -66,7 +66,7 @@ export function cancelActiveScan() {
 
 async function scan(continuous: boolean, onCode: (code: string) => void): Promise<void> {
   if (!canCameraScan()) return;
-  // There is only one camera, so end the scan that may be running.
+  // The overlay shows only one scan, so end the one that may be running.
   cancelActiveScan();
   const camera = new AbortController();
   const { signal } = camera;
