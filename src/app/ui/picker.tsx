@@ -39,6 +39,7 @@ interface PickerProps<Item> {
   placeholder?: string;
   /** All entries; undefined while they load. */
   items: readonly Item[] | undefined;
+  /** Describes an entry. A new function builds the search index again, so don't make one in each render. */
   choice: (item: Item) => Choice;
   /** The text for an empty list. */
   none?: string;
@@ -58,8 +59,8 @@ interface PickerProps<Item> {
  * Chooses one entry of a long list. The list opens with the focus and narrows with each key. Arrows and Enter, or a
  * scan, choose an entry.
  *
- *     <Picker label="Customer" items={customers} chosen={customer} onPick={setCustomer}
- *       choice={({ id, name, phone }) => ({ key: id, name, note: phone })} />
+ *     <Picker label="Customer" items={customers} choice={customerChoice} chosen={customer} onPick={setCustomer} />
+ *     const customerChoice = ({ id, name, phone }: Customer): Choice => ({ key: id, name, note: phone });
  */
 export function Picker<Item>({
   chosen,
@@ -262,9 +263,7 @@ function PickList<Item>({
   addNew?: AddNew<Item>;
   children?: ReactNode;
 }) {
-  // A new `choice` alone does not renew the index, so a screen may pass a new function in every render.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: see above
-  const index = useMemo(() => indexChoices(items ?? [], choice), [items]);
+  const index = useMemo(() => indexChoices(items ?? [], choice), [items, choice]);
   const text = useDeferredValue(searched);
   const found = useMemo(() => findChoices(index, text), [index, text]);
   const shown = found.slice(0, SHOWN);

@@ -20,9 +20,7 @@ export interface ProductRecord {
   packsPerUnit: number;
   /** The average cost of a piece in stock. */
   costPrice: number;
-  /**
-   * The cost of a piece for which the selling prices were last set or confirmed at a delivery. Null if it is unknown.
-   */
+  /** The highest cost of a piece for which somebody set or kept the current prices at a delivery. Null if unknown. */
   pricedCost: number | null;
   /** The stock of the whole shop, goods in transit included, in pieces. It may have decimals or be negative. */
   stock: number;

@@ -137,7 +137,7 @@ function PayAdjustmentRow({
   }
 
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a fieldset can't be laid out as a row in every browser
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset would bring its own layout
     <div
       role="group"
       aria-label={item.name}
