@@ -35,7 +35,7 @@ export async function loadPayRecords(
   staff: readonly PayRecords['person'][],
   days: { from: string; to: string },
 ): Promise<PayRecords[]> {
-  /** Reads one person's rows for a single person, but everybody's for several, because most are needed anyway. */
+  /** Reads one person's rows for a single person, but everybody's for several, because usually most are needed. */
   const ofStaff = (table: { orvekAccountId: SQLiteColumn }, userId: SQLiteColumn) =>
     and(belongsToAccount(work, table), staff.length === 1 ? eq(userId, staff[0]!.id) : undefined);
   // A night shift belongs to the evening when it began: the first may have begun a day earlier, and the last ends a day
@@ -99,8 +99,8 @@ export async function loadPayRecords(
 }
 
 /**
- * Reads the time records without the query layer, because a year has a hundred thousand of them, and the query layer
- * would double the time of the whole report.
+ * Reads the time records without the query layer, because a year has a hundred thousand of them. With the query layer,
+ * the report on a year takes a third longer.
  */
 async function findClocked(
   work: Work,

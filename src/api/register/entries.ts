@@ -86,7 +86,7 @@ function postingOf({ syncId, userName }: StoredRegister, { amount, reason, time 
 }
 
 /**
- * Adds an entry to an e-wallet account. If the request names none, it is the only one that the register holds. An
+ * Adds an entry to an e-wallet account. If the request names none, and the register holds only one, it is that one. An
  * account that nobody holds is added to the register.
  */
 async function addEwallet(

@@ -26,7 +26,7 @@ import { costOfGoods, costReturned, topProducts } from './productSales.ts';
 import { type ReportRange, soldOrders } from './soldOrders.ts';
 import { recentOrders } from './transactions.ts';
 
-/** The figures of a period. The list of its sales is only included with `orders`, because it may be thousands long. */
+/** The figures of a period. `orders: false` leaves out the list of its sales, which may be thousands long. */
 export async function computeDashboardMetrics(
   work: Work,
   range: ReportRange,
@@ -107,8 +107,8 @@ async function salesGroups(work: Work, range: ReportRange, byHour: boolean): Pro
 }
 
 /**
- * What staff cost on each day. The period must begin and end with a day, not with an instant, because days are compared
- * as text.
+ * What staff cost on each day. This is correct only for whole days, because days are compared as text. The report on a
+ * shift, which begins with an instant, doesn't show it.
  */
 async function laborCosts(work: Work, { from, to, scope }: ReportRange): Promise<Map<string, number>> {
   const staff = (await listStaff(work)).filter((person) => isOnPayroll(person) && hasPayRate(person));

@@ -49,7 +49,7 @@ test('each group of the sales report has the same sums as the sales themselves',
   expect(footer.slice(-4)).toEqual([300.1, 0.1, 300, '']);
   const empty = await owner.get('/api/dashboard/sales-report?from=2026-12-07&to=2026-12-07');
   expect([empty.status, empty.body.rows, empty.body.count]).toEqual([200, [], 0]);
-  // Sellers get only their own sales, whoever they ask for.
+  // Cashiers get only their own sales, whoever they ask for.
   for (const query of ['', `&cashierId=${owner.user.id}`]) {
     expect((await read(query, ana)).footer.slice(-4)).toEqual([200, 0, 200, '']);
   }

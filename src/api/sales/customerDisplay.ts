@@ -218,7 +218,7 @@ customerDisplay.post('/ads/dedupe', async (req, res) => {
   res.json<unknown>({ ok: true, backfilled, deleted: deleted.length });
 });
 
-/** Sends ads once more that may never have reached the other devices. */
+/** On a phone, sends its ads once more, because some may never have reached the store server. */
 customerDisplay.post('/resync', async (req, res) => {
   const result = { scanned: 0, syncIdsMinted: 0, enqueued: 0, skipped: 0 };
   const o = syncOutboxTable;

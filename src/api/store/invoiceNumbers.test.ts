@@ -105,7 +105,7 @@ test('a sale has only one invoice number, even if several devices ask for it', a
   for (const { body } of answers) expect(body).toEqual(first);
   expect((await till.get(`/api/orders/${id}`)).body).toMatchObject(first);
 
-  // A voided sale gets no number, and none is lost.
+  // A voided sale gets no number.
   const { id: returned } = (await till.post('/api/orders', sale())).body;
   await till.post(`/api/orders/${returned}/void`);
   expect((await number(till, returned)).status).toBe(409);

@@ -28,7 +28,7 @@ export async function readSettings<K extends keyof PosSettings = keyof PosSettin
 
 const { syncId, orvekAccountId, updatedAt, configUpdatedAt, birTerminalsMigratedAt, ...columns } = getTableColumns(t);
 
-/** How each setting is read. One that can't be read gets its default. */
+/** How each setting is read. A number that can't be read gets its default. */
 const answered = {
   ...columns,
   vatRate: number(t.vatRate),
@@ -79,8 +79,8 @@ export async function settingsRow(work: Work): Promise<SettingsRow> {
 const CONFIGURATION = { __posSettingsKind: 'config' };
 
 /**
- * Stores the settings that differ from `before`, and returns them. Only these are sent to other devices, so a device
- * that saves its whole form doesn't undo what was set on another.
+ * Stores the settings that differ from `before`, and returns them. A phone sends only these to the store server, so
+ * saving its whole form doesn't undo what was set on another device.
  */
 export async function changeSettings(
   work: Work,

@@ -49,7 +49,7 @@ export function useProducts(filter: ProductFilter = {}) {
   return useQuery({ queryKey: ['products', filter], queryFn: () => listProducts(filter), enabled: !isWriting });
 }
 
-/** While this is mounted, every field of the page recognizes scans of short barcodes, which look like typed numbers. */
+/** Loads the short barcodes. From then on, fields recognize scans of them, which look like typed numbers. */
 export function useShortBarcodeScans() {
   const { data } = useQuery({
     queryKey: ['shortBarcodes'],
@@ -73,7 +73,7 @@ const MANY_PRODUCTS = ['manyProducts'];
 
 /**
  * Runs `write`, which changes thousands of products one by one. The product list is read again only at the end, because
- * reading it every few seconds would make an import take twice as long.
+ * reading it every few seconds would slow down the changes.
  */
 export function writeManyProducts<Result>(write: () => Promise<Result>): Promise<Result> {
   const options = { mutationKey: MANY_PRODUCTS, mutationFn: write };
@@ -81,8 +81,8 @@ export function writeManyProducts<Result>(write: () => Promise<Result>): Promise
 }
 
 /**
- * Applies a change that was just saved to the cached product list, because reading the whole catalogue again takes
- * longer than people wait.
+ * Applies a change that was just saved to the cached product list, so that people see it before the list is read
+ * again.
  */
 export function updateCachedProducts(change: (products: ProductRecord[]) => ProductRecord[]) {
   const everything: ProductFilter = {};

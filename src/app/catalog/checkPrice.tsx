@@ -27,8 +27,7 @@ export function PriceDialog({
 }) {
   const [text, setText] = useState('');
   /**
-   * Whether the text was scanned. A scan has to match a whole barcode, because it may also be a part of another
-   * product's.
+   * Whether the text was scanned. Then a short part of a barcode finds nothing, because several products may have it.
    */
   const [isScan, setIsScan] = useState(false);
 

@@ -7,7 +7,7 @@ import { useAttendanceRequests } from '../api.ts';
 import { RequestForm } from './requestForm.tsx';
 import { RequestList } from './requestList.tsx';
 
-/** The number of requests that are read at first, and again each time somebody scrolls to the last one. */
+/** The number of requests that the list has at first, and gains each time somebody scrolls to its end. */
 const AT_ONCE = 100;
 
 /** Where people file requests, for themselves or a co-worker, and see what became of their own. */
