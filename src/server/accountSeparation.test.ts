@@ -71,7 +71,7 @@ test('nothing that another business sends changes a row, even if it knows all id
   const changes = [...PUSHED_TABLES.keys()].flatMap((name) => before.get(name)!.flatMap((row) => changesOf(name, row)));
   await push(3, changes);
   expect(await rowsOfShop()).toEqual(before);
-  // The shop itself can change or delete rows of every table in this way.
+  // The same changes work when the shop itself sends them.
   await push(2, changes);
   const after = await rowsOfShop();
   const isSame = (name: string) => JSON.stringify(after.get(name)) === JSON.stringify(before.get(name));

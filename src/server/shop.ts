@@ -107,7 +107,8 @@ export async function openShop(settings: Settings, url: string, program?: URL) {
     const ask = () => dispatch({ method, url, headers, body, address: origin.address }, session.staff);
     const { userId } = session.staff;
     const id = headers['x-orvek-request-id'];
-    // Answers to a PUT are not cached, because a PUT is idempotent, and its answer may be long.
+    // Answers to a PUT are not cached, because they may be long. So a form must read the record again before a retry if
+    // the PUT sends a difference, such as that of a product's stock.
     const isOnce = writes && method !== 'PUT' && userId && id;
     const result = await (isOnce ? answers.once(`${userId} ${method} ${url} ${id}`, ask) : ask());
 

@@ -10,8 +10,8 @@ import type { Handler } from './router.ts';
 export const longRead = readBy('office');
 
 /**
- * Runs the handler of a `GET` that a cashier waits for in a reading thread for the tills, so that reports don't delay
- * it. Put this before the handler, and only if the read stays short however old the shop is.
+ * Runs the handler of a `GET` in the tills' reading thread, so that cashiers don't wait for reports. Put this before
+ * the handler, and only if the read stays short however old the shop is.
  */
 export const tillRead = readBy('tills');
 

@@ -50,10 +50,10 @@ export function receivedAfterDelivery(
 }
 
 /**
- * The received day after the store server has merged the change of a device into an order. A day that is stored here
- * stays while the order is complete. Otherwise it stays, too, unless the device has removed it, or both sides together
- * have taken out all of the goods within its month. If the order is complete only with the deliveries of both sides,
- * neither could know that. Then the day of the last delivery is taken.
+ * The received day after the store server has merged the change of a device into an order. A stored day is removed only
+ * if the order is no longer complete, and either the device has removed the day, or both sides together have taken out
+ * all of the goods within its month. If the order is complete only with the deliveries of both sides, neither could
+ * know that. Then the day of the last delivery is taken.
  */
 export function receivedAfterMerge(before: StoredPurchaseOrder, merged: StoredPurchaseOrder): Receipt {
   const isDone = merged.status === 'received' || isFullyReceived(merged);

@@ -82,7 +82,7 @@ export async function firstOpeningCash(work: Work, range: ReportRange): Promise<
 
 const total = (column: SQLiteColumn) => sql<number>`total(${realCast(column)})`;
 
-/** Sums of the remittances, grouped by everything that decides how much is cash, and which e-wallet has the rest. */
+/** Sums of the remittances by direction, payment methods, status and e-wallet account. */
 async function addedUpRemittances(work: Work, isMeant: SQL | undefined) {
   const { direction, customerPaymentMethod, feePaymentMethod, status, ewalletAccountSyncId } = r;
   const ways = { direction, customerPaymentMethod, feePaymentMethod, status, ewalletAccountSyncId };
@@ -94,8 +94,8 @@ async function addedUpRemittances(work: Work, isMeant: SQL | undefined) {
 }
 
 /**
- * Sums of the sales, grouped by everything that decides how much is cash, and which e-wallet has the rest. Sales with a
- * refund stay separate, because a refund first cancels the credit part of its own sale, which sums can't show.
+ * Sums of the sales by payment method, refund method and e-wallet account. Sales with a refund stay separate, because a
+ * refund first cancels the credit part of its own sale, which sums can't show.
  */
 async function addedUpSales(work: Work, range: ReportRange): Promise<ShiftOrder[]> {
   const { paymentMethod, ewalletAccountSyncId, refundMethod } = o;

@@ -304,7 +304,7 @@ function Plot({
   );
 }
 
-/** Decides which labels are shown: fewer on the phone, and always the last one, mostly with a gap before it. */
+/** Decides which labels are shown: fewer on the phone, and always the last one. */
 function naming(count: number) {
   const wide = count > 24 ? Math.ceil(count / 12) : 1;
   const phone = count > 14 ? Math.max(4, Math.ceil(count / 7)) : count > 7 ? 2 : 1;

@@ -6,8 +6,8 @@ const NO_INPUT = { isByHand: false, isAllThereIs: false };
 
 /**
  * For fields with a number or a time: the first typed key replaces the old value, however the field got the focus. The
- * first click selects the whole value. Only the next click sets the cursor within it, and never before the first digit,
- * where a click beside a right-aligned number would set it: 100 typed there would turn 275.00 into 100275.00.
+ * first click selects the whole value. Only the next click sets the cursor within it, and never before the first digit:
+ * 100 typed there would turn 275.00 into 100275.00.
  *
  *     const { typed, ...marking } = useReplaceOnTyping(value);
  *     <input {...marking} value={value} onChange={({ target }) => onChange(typed(target.value))} />

@@ -15,7 +15,7 @@ export interface ThirteenthMonthReport<Item = ThirteenthMonthItem> {
   items: Item[];
   /** How many pay periods are not over yet: until then the sums may grow. */
   periodsStillOpen: number;
-  /** How many people added after January 15 may have worked here before. Nobody knows what they earned then. */
+  /** How many people were added during the year and may have worked here before. Nobody knows what they earned then. */
   enteredLate?: number;
 }
 

@@ -56,8 +56,8 @@ export function expectedMoney({ registers, orders, remittances, payments }: Take
   const accounts = new Map<string | null, AccountParts>();
   const [only = null, ...others] = new Set(registers.map(onlyEwalletAccount));
   /**
-   * Money without an account (undefined) went through the only account that the registers have. If they have several,
-   * it is collected under null, like money that may be in any account.
+   * Money without an account (undefined) belongs to the account that all these registers share. If there is none, it is
+   * collected under null, like money that may be in any account.
    */
   const add = (accountId: string | null | undefined, part: keyof AccountParts, amount: number) => {
     const key = accountId === undefined && others.length === 0 ? only : accountId?.trim() || null;

@@ -19,7 +19,7 @@ export function RequestList({
   requests: readonly AttendanceRequest[];
   staff: readonly StaffUser[];
   onEdit: (request: AttendanceRequest) => void;
-  /** Called when the last requests come into view. */
+  /** Called shortly before the last requests come into view, to load more. */
   onEnd: () => void;
 }) {
   const { may, user } = useAuth();

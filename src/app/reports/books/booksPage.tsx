@@ -88,7 +88,7 @@ export default function BooksPage() {
       {error && <ErrorLine>{error}</ErrorLine>}
       <Tabs
         label="Books"
-        // Only admins see the audit trail.
+        // This page shows the audit trail only to admins.
         tabs={BOOKS_TABS.filter(({ value }) => may('runTheStore') || value !== 'audit')}
         chosen={tab}
         onChange={(next) => {

@@ -72,7 +72,7 @@ export function StaffLogin({
           </a>
           .
         </p>
-        {/* Not on phones, because only the store server can check the owner's password. */}
+        {/* Not on phones, because only the store server has the route for this. */}
         {devicePlatform() !== 'mobile' && (
           <Button kind="link" className="block" onClick={onLostLogin}>
             Owner: get a new admin login

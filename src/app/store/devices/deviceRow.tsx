@@ -129,7 +129,7 @@ function NameForm({ device, onClose }: { device: PairedDevice; onClose: () => vo
   );
 }
 
-/** Locks a device to a branch. Only admins can then open registers there for another one. */
+/** Locks a device to a branch, so that registers opened there belong to it. */
 function BranchLock({ device: { id, branchId, branchName } }: { device: PairedDevice }) {
   const { data: branches = [] } = useBranches();
   const { isBusy, error, act } = useAct();
