@@ -1,3 +1,4 @@
+import bcrypt from 'bcryptjs';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { type Answer, PASSWORD, startTestShop, type TestBrowser, type TestShop } from './testing.ts';
 
@@ -126,6 +127,11 @@ test('a business that sets many passwords at once does not hold up the others', 
   await neighbour.signIn('owner3@example.com', 'admin');
   expect(done).toBeLessThan(10);
   await Promise.all(all);
+});
+
+test('a password hash that takes too long to check lets nobody in', async () => {
+  const passwordHash = await bcrypt.hash(PASSWORD, 13);
+  await expect(shop.signedIn('cashier', { passwordHash })).rejects.toThrow('answered 401');
 });
 
 test('the name from a registration is one short line in the mail, without a link', async () => {

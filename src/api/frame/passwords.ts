@@ -13,6 +13,11 @@ import type { Work } from './work.ts';
 
 const BCRYPT_COST = 10;
 const BCRYPT_FORM = /^\$2[aby]?\$/;
+/**
+ * A bcrypt hash with a cost above 12. None is checked, because that can take days, and all shops would wait. Phones send
+ * the hashes of staff as they are.
+ */
+const COSTLY_FORM = /^\$2[aby]?\$(1[3-9]|[23]\d)\$/;
 
 const bcryptInPage: WithBcrypt = (_, task) => task(bcrypt);
 
@@ -26,6 +31,7 @@ export function hashPassword({ host }: Pick<Work, 'host'>, queue: number | strin
 }
 
 async function isSame({ compare }: Bcrypt, password: string, hash: string, legacyKey: string): Promise<boolean> {
+  if (COSTLY_FORM.test(hash)) return false;
   return needsRehash(hash) ? legacyHash(password, legacyKey) === hash : compare(password, hash);
 }
 
