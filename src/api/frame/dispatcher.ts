@@ -21,22 +21,21 @@ export type Dispatch = (request: DispatchRequest, session: StaffSession) => Prom
 
 /**
  * Marks a writing route that waits for something slow, such as a password hash or the network. It runs without a
- * transaction and opens one itself with `req.transaction`, so that no other request waits for it.
+ * transaction and opens one itself with `req.transaction`, so that no other request waits for it. With `isSlow`, only
+ * the requests that it picks run in this way.
  */
-export function withoutTransaction(handler: Handler): Handler {
-  slowHandlers.add(handler);
+export function withoutTransaction(handler: Handler, isSlow = (_body: Body) => true): Handler {
+  slowHandlers.set(handler, isSlow);
   return handler;
 }
-const slowHandlers = new WeakSet<Handler>();
+const slowHandlers = new WeakMap<Handler, (body: Body) => boolean>();
 
 /**
  * Builds the function that answers every request of the API. It finds the route, runs its chain of guards and handler,
  * and returns the first answer.
  */
 export function buildDispatcher(root: RouterShim, database: Database, host: Host): Dispatch {
-  const routes = root
-    .flatten()
-    .map((route) => ({ ...route, opensTransaction: route.chain.some((step) => slowHandlers.has(step)) }));
+  const routes = root.flatten();
 
   return async (request, session) => {
     const method = request.method.toUpperCase();
@@ -44,7 +43,7 @@ export function buildDispatcher(root: RouterShim, database: Database, host: Host
     const path = rawPath.replace(/^\/api(?=\/|$)/, '') || '/';
     const headers = new Map<string, string>();
 
-    let match: { route: FlatRoute & { opensTransaction: boolean }; params: Record<string, string> } | undefined;
+    let match: { route: FlatRoute; params: Record<string, string> } | undefined;
     try {
       match = findRoute(routes, method, path);
     } catch {
@@ -53,7 +52,7 @@ export function buildDispatcher(root: RouterShim, database: Database, host: Host
     if (!match) {
       return { status: 404, body: { error: `No local route for ${method} ${path}` }, type: 'json', headers };
     }
-    const { chain, opensTransaction } = match.route;
+    const { chain } = match.route;
     const requestHeaders = headersToObject(request.headers);
     let body: Body;
     try {
@@ -76,6 +75,7 @@ export function buildDispatcher(root: RouterShim, database: Database, host: Host
     const run = (work: Work) => runChain(chain, Object.assign(work, input), headers);
     const context: WorkContext = { host, session, orvekAccountId: 0 };
 
+    const opensTransaction = chain.some((step) => slowHandlers.get(step)?.(body));
     if (method === 'GET' || opensTransaction) return { ...(await run(readingWork(database, context))), headers };
     try {
       const result = await writingWork(database, context, async (work) => {
@@ -97,7 +97,7 @@ class Refusal extends Error {
   }
 }
 
-function findRoute<R extends FlatRoute>(routes: R[], method: string, path: string) {
+function findRoute(routes: FlatRoute[], method: string, path: string) {
   for (const route of routes) {
     if (route.method !== 'ALL' && route.method !== method) continue;
     const groups = route.regex.exec(path);
