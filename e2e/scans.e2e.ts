@@ -143,6 +143,9 @@ test('a fund entry gets the day that was typed, and never one from a scan', asyn
     [() => type('12222025').then(save), '2025-12-22'],
     [() => type('2/1/2025\n'), '2025-02-01'],
     [() => type('12/3/25').then(save), '2025-12-03'],
+    [() => type('1/3').then(() => page.keyboard.press('Backspace').then(() => type('4/2025\n'))), '2025-01-04'],
+    // Day and year only.
+    [() => page.keyboard.press('ArrowRight').then(() => type('3/25\n')), `2025${today.slice(4, 8)}03`],
     // Month and year stay as they are.
     [() => page.keyboard.press('Tab').then(() => type('07\n')), `${today.slice(0, 8)}07`],
     [() => scan(page, RICE).then(save), today],

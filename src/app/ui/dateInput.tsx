@@ -36,7 +36,7 @@ export function DateInput({ value, className, onChange, ...rest }: Omit<Control<
     const { keys, old } = typed.current;
     const hasYear = /\d{4}$/.test(keys);
     if (isDone || hasYear) typed.current.keys = '';
-    const day = readTypedDate(keys, old);
+    const day = readTypedDate(keys, old, date.value);
     if (day === undefined) return true;
     if (!day && !isDone && !hasYear) return false;
     // Without such a date, the field counts as incomplete, whatever the browser made of the keys.
@@ -50,9 +50,14 @@ export function DateInput({ value, className, onChange, ...rest }: Omit<Control<
   function watchKeys({ key, ctrlKey, metaKey, nativeEvent, currentTarget: date }: KeyboardEvent<HTMLInputElement>) {
     if (/^(Shift|Tab|Enter)$/.test(key)) return;
     date.setCustomValidity('');
-    // Backspace and arrow keys change the date that the field shows.
-    if (key.length > 1 || ctrlKey || metaKey) return void correctDate(date, true);
     const { keys } = typed.current;
+    // Backspace empties the part that has the cursor, and the rest of the date may follow.
+    if (key === 'Backspace' && /\W/.test(keys)) {
+      typed.current = { keys: keys.replace(/\w+$/, ''), old: '' };
+      return;
+    }
+    // Arrow keys change the date that the field shows.
+    if (key.length > 1 || ctrlKey || metaKey) return void correctDate(date, true);
     if (!keys) typed.current.old = date.value;
     // A barcode may have separators, too.
     if (/\w/.test(key) || (keys && !isAmidScan(nativeEvent))) typed.current.keys += key;

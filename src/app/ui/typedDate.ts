@@ -4,20 +4,26 @@ const SEPARATORS = /[/.-]+/;
 
 /**
  * Reads a date that was typed with separators, such as "2/1/2026". The parts that were not typed come from the `old`
- * date. The result is "" if there is no such date, and undefined if `keys` have no separator.
+ * date, or from the one that the browser has `read` from the same keys. The result is "" if there is no such date, and
+ * undefined if no separator stands between digits.
  *
  * Browsers ignore separators: after "2/1", they take the 2 of the year for the second digit of the day.
  */
-export function readTypedDate(keys: string, old: string): string | undefined {
-  if (!SEPARATORS.test(keys)) return undefined;
+export function readTypedDate(keys: string, old: string, read: string): string | undefined {
+  if (!/\d[/.-]+\d/.test(keys)) return undefined;
+  const [oldYear = '', oldMonth = '', oldDay = ''] = (old || read).split('-');
+  const monthFirst = isMonthFirst();
   // After two digits the browser shows the next part, so the year may follow without a separator.
-  const [first, second, year, ...rest] = keys.replace(/\d{4}$/, '/$&').split(SEPARATORS);
-  const [oldYear, oldMonth, oldDay] = old.split('-');
-  const [month, day] = isMonthFirst() ? [first, second] : [second, first];
+  const parts = keys.replace(/\d{4}$/, '/$&').split(SEPARATORS);
+  // Two parts that reach the year began in the middle, because somebody had clicked there.
+  const reachesYear = read.startsWith('00') || /\d{4}$/.test(keys);
+  if (parts.length === 2 && reachesYear) parts.unshift(monthFirst ? oldMonth : oldDay);
+  const [first, second, year, ...rest] = parts;
+  const [month, day] = monthFirst ? [first, second] : [second, first];
   const date = [
-    (year || oldYear || '').padStart(4, '0'),
-    (month || oldMonth || '').padStart(2, '0'),
-    (day || oldDay || '').padStart(2, '0'),
+    (year || oldYear).padStart(4, '0'),
+    (month || oldMonth).padStart(2, '0'),
+    (day || oldDay).padStart(2, '0'),
   ].join('-');
   return rest.length === 0 && isCalendarDay(date) && date > '0001' ? date : '';
 }
