@@ -110,4 +110,11 @@ test('after a letter in a list, Tab leads to the field that this choice adds', a
     payRate: '95.00',
     terminatedAt: '2026-12-15T00:00:00.000Z',
   });
+
+  // This field takes the focus when the choice adds it, so Tab must not lead past it.
+  await page.goto('/purchases');
+  await page.getByRole('button', { name: '+ New PO' }).click();
+  await dialog.getByLabel('Supplier').first().focus();
+  for (const key of ['+', 'Tab', ...'Mill']) await page.keyboard.press(key, { delay: 90 });
+  expect(await dialog.getByLabel('Company Name').inputValue()).toBe('Mill');
 });

@@ -1,4 +1,5 @@
 import { type KeyboardEvent, useLayoutEffect, useRef } from 'react';
+import { flushSync } from 'react-dom';
 import { useLatest } from './latest.ts';
 import { MIN_PAUSE_BEFORE_SCAN_MS } from './scans.ts';
 
@@ -24,7 +25,8 @@ export function useTypedChoice(tell: (isDone: boolean) => void) {
 
   const watching = {
     // Listen in the capture phase, so that a dialog that saves with Enter already has the new value.
-    onKeyDownCapture({ key, currentTarget }: KeyboardEvent<HTMLElement>) {
+    onKeyDownCapture(event: KeyboardEvent<HTMLElement>) {
+      const { key, currentTarget } = event;
       if (key.length === 1) {
         clearTimeout(typing.current);
         typing.current = setTimeout(end, MIN_PAUSE_BEFORE_SCAN_MS, false);
@@ -33,8 +35,12 @@ export function useTypedChoice(tell: (isDone: boolean) => void) {
         currentTarget.blur();
         currentTarget.focus();
       } else if (key === 'Enter') end(true);
-      // The choice may add the next field, so it must be there before the browser moves the focus.
-      else if (key === 'Tab' && currentTarget instanceof HTMLSelectElement) end(true);
+      else if (key === 'Tab' && currentTarget instanceof HTMLSelectElement) {
+        // The choice may add the next field, so it must be there before the browser moves the focus.
+        flushSync(() => end(true));
+        // The new field may have taken the focus already. The browser would move on to the one after it.
+        if (document.activeElement?.matches('input')) event.preventDefault();
+      }
     },
     onBlurCapture: () => end(true),
   };
