@@ -54,8 +54,8 @@ export function withDatabaseErrors<T>(file: string, task: () => T): T {
     if (result === DISK_FULL || (result === FILE_FAILED && hasNoRoom(file))) {
       throw new DatabaseError("The disk of the shop's computer is full. Free some space on it.", DISK_FULL);
     }
-    // A disk that drops out for a moment looks like a damaged file, too. After a restart the data is often good, and the
-    // backup would lose the day.
+    // A disk that drops out for a moment looks like a damaged file, too. After a restart the data is often good, and
+    // the backup would lose the day.
     if (result === FILE_DAMAGED || result === FILE_FAILED) throw new DatabaseError(CANNOT_READ, result);
     throw new DatabaseError(message, result);
   }

@@ -36,7 +36,9 @@ export async function readRegister(work: Work, id: RowId): Promise<StoredRegiste
   return (await findRow(work, t, id)) ?? refuse(404, 'Fund not found');
 }
 
-/** Reads a register, and refuses a closed one. Call this again in the transaction if the route had to wait before it. */
+/**
+ * Reads a register, and refuses a closed one. Call this again in the transaction if the route had to wait before it.
+ */
 export async function readOpenRegister(work: Work, id: RowId): Promise<StoredRegister> {
   const register = await readRegister(work, id);
   return register.closeTime ? refuse(409, 'Register is already closed.') : register;

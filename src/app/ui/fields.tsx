@@ -192,8 +192,8 @@ export function NumericInput({
      */
     least?: number;
     /**
-     * A larger number means `most`. The field shows it only when somebody leaves the field or presses Enter, because the
-     * next digit would otherwise replace the whole number.
+     * A larger number means `most`. The field shows it only when somebody leaves the field or presses Enter, because
+     * the next digit would otherwise replace the whole number.
      */
     most?: number;
     /** Starts without text if the value is `empty`, so that the placeholder can be read. */

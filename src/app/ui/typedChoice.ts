@@ -4,9 +4,9 @@ import { useLatest } from './latest.ts';
 import { MIN_PAUSE_BEFORE_SCAN_MS } from './scans.ts';
 
 /**
- * Calls `tell` when somebody who types into a date field or a select box pauses, and `tell(true)` when they press Enter,
- * leave the field or close its dialog. Single keys are not reported, because a scanner may be typing, and `watchScans`
- * removes the text of a scan at its end.
+ * Calls `tell` when somebody who types into a date field or a select box pauses, and `tell(true)` when they press
+ * Enter, leave the field or close its dialog. Single keys are not reported, because a scanner may be typing, and
+ * `watchScans` removes the text of a scan at its end.
  */
 export function useTypedChoice(tell: (isDone: boolean) => void) {
   const latest = useLatest(tell);

@@ -29,8 +29,8 @@ export function readTypedDate(keys: string, old: string, read: string): string |
 }
 
 /**
- * Whether date fields show the month before the day. On Windows that is a setting of the system, and `Intl` doesn't know
- * it. So this measures two fields: a part on a line of its own needs one line less if it comes first.
+ * Whether date fields show the month before the day. On Windows that is a setting of the system, and `Intl` doesn't
+ * know it. So this measures two fields: a part on a line of its own needs one line less if it comes first.
  */
 function isMonthFirst(): boolean {
   const [month = 0, day = 0] = [

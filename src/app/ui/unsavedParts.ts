@@ -4,8 +4,8 @@ const Report = createContext<(key: string, reason: string | undefined) => void>(
 export const UnsavedPartsProvider = Report.Provider;
 
 /**
- * Returns the first unsaved part of a dialog, as a text, and the function for `UnsavedPartsProvider`, by which the parts
- * report themselves.
+ * Returns the first unsaved part of a dialog, as a text, and the function for `UnsavedPartsProvider`, by which the
+ * parts report themselves.
  */
 export function useUnsavedParts() {
   const [unsaved, setUnsaved] = useState<ReadonlyMap<string, string>>(new Map());

@@ -92,8 +92,8 @@ const CHECKPOINT = '~';
 
 /**
  * Detects that this database was restored from a backup: the change log lacks the latest entry that a device has
- * received, at the time `heardOf`. Returns the time of the entry before it. Undefined if the entry exists, or if the log
- * has gaps since then.
+ * received, at the time `heardOf`. Returns the time of the entry before it. Undefined if the entry exists, or if the
+ * log has gaps since then.
  */
 export async function findRestorePoint({ sql, orvekAccountId }: Work, heardOf: number): Promise<number | undefined> {
   const [[last, isForgotten] = []] = await sql.all(
