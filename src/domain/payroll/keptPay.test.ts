@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { formatLocalDate } from '../dates.ts';
+import { isPartlyPaid } from './payroll.ts';
 import { clocked, type Given, hours, paid, pay } from './people.fixtures.ts';
 
 /** Random numbers that are the same in each run. */
@@ -69,4 +70,31 @@ test('a period that was paid on payday stays paid if the last day of work is ent
 
   const kept = paid({ clocked: worked, person }, undefined, payday);
   expect(pay({ ...kept, clocked: [...worked, ...clocked('3 08:00-17:00')] })).toMatchObject(stillPaid);
+});
+
+test('somebody who leaves after being paid in advance can get the rest before payday', () => {
+  const marked = paid({ clocked: clocked('1 08:00-17:00') }, new Date('2026-06-01T18:00+08:00'));
+  const [payment] = marked.payments!;
+  const payments = [{ ...payment!, kept: { ...payment!.kept!, handedOut: 600 } }];
+  const person = { employmentStatus: 'terminated', terminatedAt: new Date('2026-06-03T00:00+08:00') } as const;
+  const left = { payments, clocked: clocked('1 08:00-17:00', '2 08:00-17:00', '3 08:00-17:00') };
+  const now = new Date('2026-06-05T09:00+08:00');
+  expect(isPartlyPaid(pay({ ...left, person }, { now }), now)).toBe(true);
+  expect(isPartlyPaid(pay(left, { now }), now)).toBe(false);
+});
+
+test('a last period that was marked twice, also up to the last day, counts once in reports', () => {
+  const person = {
+    payType: 'monthly',
+    payRate: '15000',
+    employmentStatus: 'terminated',
+    terminatedAt: new Date('2026-06-03T00:00+08:00'),
+  } as const;
+  const worked = { person, clocked: clocked('1 08:00-17:00', '2 08:00-17:00', '3 08:00-17:00') };
+  const once = paid(worked);
+  const again = { ...once.payments![0]!, periodEndBucket: '2026-06-03' };
+  const [start, end] = [new Date('2026-05-16T00:00+08:00'), new Date('2026-06-30T23:59:59+08:00')];
+  const period = { start, end, payDate: end, isRange: true };
+  const twice = { ...once, payments: [...once.payments!, again] };
+  expect(pay(twice, { period }).salary).toBe(pay(once, { period }).salary);
 });

@@ -167,7 +167,9 @@ interface PaidDays extends Days {
 
 /** The days of a period that were already paid in other pay periods, and what was paid for them. */
 export function paidInOtherPeriods({ payments }: PayRecords, period: WorkedPeriod): PaidDays[] {
-  return payments.flatMap(({ kept, periodStartBucket, periodEndBucket }) => {
+  // If somebody has left, a phone may have marked their last period again, up to their last day. Such days count once.
+  const marks = new Map(payments.map((payment) => [Object.keys(payment.kept?.outcome?.days ?? {}).join(), payment]));
+  return [...marks.values()].flatMap(({ kept, periodStartBucket, periodEndBucket }) => {
     const [from, to] = [latest(periodStartBucket, period.from), earliest(periodEndBucket, period.to)];
     const days = kept?.outcome?.days;
     return days && from <= to ? { from, to, amount: sum(datesInRange(from, to), (day) => days[day] ?? 0) } : [];

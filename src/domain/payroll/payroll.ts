@@ -115,13 +115,18 @@ export const earnedSincePaid = ({ salary, handedOut = salary }: Pick<PayrollItem
   roundToHundredths(Math.max(0, salary - handedOut));
 
 /**
- * Whether an item is for the previous period, and the person has earned more since it was marked as paid. The current
- * payroll shows that unpaid part.
+ * Whether the person has earned more since this period was marked as paid, and should get that part now: after the
+ * period, when the current payroll shows it, or as soon as the person has left, because no later payroll would.
  */
-export const isPartlyPaid = (item: PayrollSums, now = new Date()): boolean =>
-  item.paid &&
-  earnedSincePaid(item) > 0 &&
-  item.periodStartBucket === formatLocalDate(periodBefore(item.paySchedule, now).start);
+export function isPartlyPaid(item: PayrollSums, now = new Date()): boolean {
+  if (!item.paid || earnedSincePaid(item) <= 0) return false;
+  const today = formatLocalDate(now);
+  const hasLeft = item.employmentStatus === 'terminated' && (item.terminatedAt ?? '') < today;
+  return (
+    (hasLeft && today <= item.periodEndBucket) ||
+    item.periodStartBucket === formatLocalDate(periodBefore(item.paySchedule, now).start)
+  );
+}
 
 /** Whether a person is paid for each hour that they clock. */
 export const isPaidByHour = ({ payType, isFlexibleHours }: Pick<PaidPerson, 'payType' | 'isFlexibleHours'>): boolean =>
