@@ -275,7 +275,7 @@ function Missed({ item }: { item: PayrollSums }) {
           <Badge
             tone="Amber"
             className="h-4!"
-            title="Half days: clocked in for only one segment of the day, or for less than half of its hours. If one record covers both segments, first change its clock-out to lunchtime under Overview. Then add the missing segment with + Manual Entry."
+            title="Half days: clocked in for only one segment of the day, or for less than half of its hours. If that is wrong, an admin can add the missing segment with + Manual Entry. If one record covers both segments, first change its clock-out to lunchtime under Overview."
           >
             ½ × {halfDays}
           </Badge>

@@ -80,8 +80,9 @@ export function RequestForm({
       set(NO_DETAILS);
       const name = staff.find(({ id }) => id === draft.userId)?.fullName ?? 'the selected staff member';
       const filed = `${REQUEST_TYPE_LABELS[draft.type]} request submitted for ${name} — pending manager/admin approval.`;
-      // No message for the person's own request, because it appears in the list below.
-      setDone(draft.userId === user.id ? '' : filed);
+      // No message for a request that appears in the list below. Approvers of some branches may not see it there.
+      const isListed = draft.userId === user.id || (isApprover && may(user.role, 'seeEveryBranch'));
+      setDone(isListed ? '' : filed);
     }
     await refresh('all-attendance-requests', 'all-pending-attendance-requests');
   }
