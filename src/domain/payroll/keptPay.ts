@@ -167,12 +167,15 @@ interface PaidDays extends Days {
 
 /** The days of a period that were already paid in other pay periods, and what was paid for them. */
 export function paidInOtherPeriods({ payments }: PayRecords, period: WorkedPeriod): PaidDays[] {
-  // If somebody has left, a phone may have marked their last period again, up to their last day. Such days count once.
-  const marks = new Map(payments.map((payment) => [Object.keys(payment.kept?.outcome?.days ?? {}).join(), payment]));
-  return [...marks.values()].flatMap(({ kept, periodStartBucket, periodEndBucket }) => {
+  const paid = payments.flatMap(({ kept, periodStartBucket, periodEndBucket }) => {
     const [from, to] = [latest(periodStartBucket, period.from), earliest(periodEndBucket, period.to)];
     const days = kept?.outcome?.days;
-    return days && from <= to ? { from, to, amount: sum(datesInRange(from, to), (day) => days[day] ?? 0) } : [];
+    return days && from <= to ? { from, to, days } : [];
+  });
+  // If somebody has left, a phone may have marked their last period again, up to their last day. Such days count once.
+  const once = new Map(paid.map((mark) => [Object.keys(mark.days).join(), mark]));
+  return [...once.values()].map(({ from, to, days }) => {
+    return { from, to, amount: sum(datesInRange(from, to), (day) => days[day] ?? 0) };
   });
 }
 
