@@ -81,7 +81,7 @@ export async function openPhone(url: string, timezoneId = 'Asia/Manila'): Promis
   const profile = await mkdtemp(join(tmpdir(), 'orvek-phone-'));
   const context = await chromium.launchPersistentContext(profile, {
     executablePath: process.env.CHROMIUM || '/usr/bin/chromium',
-    // `phone.test` opens the shop as from another computer: without TLS, browsers trust only 127.0.0.1.
+    // `phone.test` opens the shop as from another computer: without TLS, browsers trust only their own computer.
     args: ['--host-resolver-rules=MAP phone.test 127.0.0.1'],
     baseURL: url,
     viewport: { width: 390, height: 844 },

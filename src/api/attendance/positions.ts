@@ -79,7 +79,7 @@ const flags = { canSell: knownChoice([true, false]), isActive: knownChoice([true
 >;
 
 /**
- * Adds missing default positions, and gives people without a position the one with the name of their role. A phone does
+ * Adds missing default positions. People without a position get the default one whose name is their role. A phone does
  * not send this as a change of the person, because it could overwrite a position that another device has given to them.
  * Each device does it itself, with the same result.
  */

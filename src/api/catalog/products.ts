@@ -176,8 +176,8 @@ products.put('/:id', requireRight('manageCatalog'), async (req, res) => {
 type Product = typeof p.$inferSelect;
 
 /**
- * Stores an edit of a product. `shownStock` is the stock that the form showed, of the shop or of a branch. Only the
- * difference to it is booked, because others sell in the meantime.
+ * Stores an edit of a product. `shownStock` is the stock that the form showed, of the shop or of a branch, or the stock
+ * that earlier tries have booked. Only the difference to it is booked, because others sell in the meantime.
  */
 async function changeProduct(req: RouteRequest, before: Product, shownStock: number, opId?: string): Promise<void> {
   const { stock = shownStock, ...form } = readProductForm(req.body);

@@ -49,7 +49,7 @@ export function resolveScopedBranchFilter(scope: number[] | null, requested?: nu
 
 /**
  * Returns the branches that a list or report includes: the one in its query, or all that the caller may see. Somebody
- * who oversees no branch gets an empty list.
+ * who oversees no branch, and names none, gets an empty list.
  */
 export async function requestedBranchScope(req: RouteRequest): Promise<BranchScope> {
   const scope = await scopedBranchIds(req);

@@ -21,7 +21,7 @@ export interface HistoryRead {
   tz: string;
   /** Absent for data that is not limited to branches. */
   scope?: BranchScope;
-  /** The first day or instant that is asked for. Without it, a phone always asks the store server. */
+  /** The first day or instant that is asked for. Without it, a phone asks the store server, whatever it has itself. */
   since?: string;
 }
 
