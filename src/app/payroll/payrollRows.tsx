@@ -18,7 +18,7 @@ import { Avatar, Badge, Button, Checkbox, type Column, cx, Text } from '../ui/in
 interface RowProps {
   /** The branch of a person. Absent if there is only one branch. */
   branchOf?: (item: PayrollSums) => string;
-  /** Marks a pay as paid. Absent for people who may only read. */
+  /** Marks a pay as paid or not paid. Absent for people who may only read. */
   onMarkPaid?: (item: PayrollSums) => void;
   /** Opens the period with an unpaid amount. Absent for people who may only read. */
   onUnpaid?: (item: PayrollSums) => void;

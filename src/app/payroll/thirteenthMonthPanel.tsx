@@ -41,8 +41,8 @@ import {
 } from './api.ts';
 
 /**
- * The 13th month pay: a twelfth of each person's basic salary in the year, and its payout. It is shown only if the
- * owner has switched it on.
+ * The 13th month pay: a twelfth of each person's basic salary in the year, and its payout. It is shown only if it is
+ * switched on in the settings.
  */
 export function ThirteenthMonthPanel() {
   const { may } = useAuth();

@@ -170,10 +170,7 @@ function About({ expense }: { expense: RegisterExpenseRow }) {
   );
 }
 
-/**
- * The buttons of a cash expense. E-wallet expenses have none: an admin corrects them on the Dashboard, or in the
- * payment history of the purchase that they paid for.
- */
+/** The buttons of a cash expense. E-wallet expenses have none: an admin corrects them on the Dashboard. */
 function Actions({ expense }: { expense: RegisterExpenseRow }) {
   const { may } = useAuth();
   const open = useOpenDialog();

@@ -285,10 +285,7 @@ const iconButton = 'w-9! px-0! phone:w-10!';
 /** Puts the error of a step below all buttons. */
 const belowAll = 'order-last w-full basis-full!';
 
-/**
- * Cancels an order. If its goods were received, only an admin can, because goods and debt then disappear from the
- * books.
- */
+/** Cancels an order. `cancelObstacle` says when only an admin can. */
 function CancelButton({ order, children, ...props }: ButtonProps & { order: ListedOrder }) {
   const { may } = useAuth();
   const ask = useAsk(order);
@@ -373,7 +370,7 @@ function EditExpenseButton({ expense }: { expense: ListedOrder }) {
   );
 }
 
-/** The last row of an open order, with the buttons to cancel and to pay it. */
+/** The last row of an opened card, with the buttons to cancel the order and to pay it. */
 export function OrderFooter({ order }: { order: ListedOrder }) {
   const { may } = useAuth();
   const pay = usePay(order);

@@ -94,9 +94,8 @@ export function Expenses({
 const isByEwallet = ({ paymentSource }: RegisterExpenseRow) => paymentSource === 'ewallet';
 
 /**
- * Whether an expense can be changed only in its purchase, because the purchase would otherwise keep the old payment. A
- * cash expense that became a purchase order can be changed here. If that order began as a draft from the register, the
- * server corrects its payment, too.
+ * Whether an expense can't be changed here: it was made by paying a purchase, which would keep the old payment, or it
+ * was paid by e-wallet and has become a purchase order.
  */
 const isChangedInPurchase = (expense: RegisterExpenseRow) =>
   isPurchasePayment(expense) || (isByEwallet(expense) && !!expense.convertedToPoId);
