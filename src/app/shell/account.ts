@@ -20,7 +20,7 @@ export interface OrvekAccount {
   email: string;
   fullName: string;
   businessName: string;
-  /** Whether the account has a password. Imported accounts may have none yet. */
+  /** Whether the account has a password. One that signed up with Google may have none yet. */
   passwordSet: boolean;
   hasSeenWelcome: boolean;
   /** Absent on phones. */

@@ -7,10 +7,9 @@ import { getDeviceBranchId } from '../register/deviceBranch.ts';
  *
  * Each area has functions for the endpoints that it uses, in its own `api.ts`:
  *
- *   export const listUsers = () => get<StaffUser[]>('/api/users');
- *   export const listOrders = (filter: OrderFilter) => get<Order[]>(`/api/orders${query(filter)}`);
- *   export const updateUser = (id: number, form: UserForm) => put<StaffUser>(`/api/users/${id}`, form);
- *   export const acceptCartTransfer = (id: number) => put<Cart>(`/api/cart-transfer/${id}/accept`);
+ *   export const getOrder = (id: number) => get<Order>(`/api/orders/${id}`);
+ *   export const createBranch = (form: BranchForm) => post<Branch>('/api/branches', form);
+ *   export const deleteBranch = (id: number) => remove(`/api/branches/${id}`);
  *
  * They throw an `ApiError` if the server refuses.
  */
@@ -175,7 +174,7 @@ export class ResponseParseError extends AnswerError {
 
 /**
  * Requests without an answer, so that nobody knows whether their changes were stored. It holds only the last request of
- * each part of the API, such as `/api/orders`, but all requests of `useRecording`.
+ * each part of the API, such as `/api/orders`, but all requests with an id of `useRecording`.
  */
 const unanswered = new Map<string, { change: string; id: string; body: string | null; until: number }>();
 

@@ -29,7 +29,7 @@ export function useAuth() {
 
 const ME = ['me'] as const;
 
-/** The key that is set until the server confirms a sign-out. During that time nobody counts as signed in. */
+/** The key that is set until the server confirms a sign-out. Until then, nobody is signed in after a reload either. */
 const SIGN_OUT_OWED = 'orvek.signOutOwed';
 
 async function getMe(): Promise<SignIn> {

@@ -4,7 +4,7 @@ import { LoadedOnOpen } from './notThereYet.tsx';
 
 const CheckPriceModal = lazy(() => fetchUntilThere(() => import('../catalog/checkPrice.tsx')));
 
-/** Opens the price check with F8 on every screen but the till, which handles this key itself. */
+/** Opens the price check with F8, except on the till, which handles this key itself. */
 export function PriceCheckShortcut({ path }: { path: string }) {
   const [open, setOpen] = useState(false);
   const close = () => setOpen(false);

@@ -6,11 +6,13 @@ import type { Resource } from './resources.ts';
 /**
  * The cache of server data. A screen that opens again shows cached data first, and then reads them again.
  *
- * The hooks of an area are beside its client functions. A key begins with a name of `resources.ts`. A change says which
- * resources to refresh:
+ * The hooks of an area are beside its client functions. A key begins with a name of `resources.ts`. After a change,
+ * refresh the resources that it affects:
  *
- *   export const useUsers = () => useQuery({ queryKey: ['users'], queryFn: listUsers });
- *   export const useDeleteUser = () => useMutation({ mutationFn: deleteUser, onSuccess: () => refresh('users') });
+ *   export const useBranches = () => useQuery({ queryKey: ['branches'], queryFn: listBranches });
+ *
+ *   await deleteBranch(id);
+ *   await refresh('branches');
  */
 export const queryClient = new QueryClient({
   defaultOptions: {

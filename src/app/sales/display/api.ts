@@ -5,7 +5,7 @@ import { devicePlatform } from '../../shell/platform.ts';
 
 /**
  * Asks for links to pictures and videos, so that a browser loads each only once. Phones and the desktop app get the
- * files in the response itself, because it comes from the same device.
+ * files in the response itself, because such links don't work there.
  */
 const media = () => (devicePlatform() === 'web' ? '?media=links' : '');
 

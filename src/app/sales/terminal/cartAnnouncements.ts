@@ -7,7 +7,7 @@ import { currentTerminal, useTerminal } from './terminal.ts';
 
 /**
  * Announces to screen readers what a scan or a key has changed in the cart. They would not notice it, because the focus
- * is in none of its lines.
+ * is usually elsewhere.
  */
 export function useCartAnnouncements(totals: CartTotals) {
   const selected = useTerminal((terminal) => terminal.selected);

@@ -187,7 +187,7 @@ function overLimit(customer: Customer, amount: number): string | undefined {
 /**
  * Remembers that the cashier confirmed the sale while its reference number was still being checked, and confirms it
  * after the check. If the payment or the amount has changed by then, the cashier must confirm again. A scan of the next
- * customer's goods changes nothing, because the field puts the reference number back at once.
+ * customer's goods changes nothing, because the page puts the reference number back at once.
  */
 function useEarlyYes({
   isChecking,
