@@ -1,6 +1,6 @@
 let audio: AudioContext | undefined;
 
-/** Plays two low tones, so that a cashier who scans without looking hears that the last scan failed. */
+/** Plays two low tones, so that a cashier who is not looking at the screen hears that something needs attention. */
 export function playRefusal() {
   try {
     audio ??= new AudioContext();

@@ -16,7 +16,7 @@ export const stockAdjustmentsTable = sqliteTable(
       .notNull()
       .references(() => productsTable.id, { onDelete: 'cascade' }),
     productSyncId: text('product_sync_id'),
-    /** Null when only the stock over all branches moved. */
+    /** If null, only the stock of the whole shop has changed. */
     branchId: integer('branch_id'),
     /**
      * Negative for goods that left. Goods sold by weight have decimals, which SQLite also keeps in an integer column.

@@ -2,7 +2,7 @@ import { index, integer, sqliteTable, text, uniqueIndex } from 'drizzle-orm/sqli
 import { accountId } from './accountId.ts';
 import { createdAt, decimal, id, instant, now } from './columns.ts';
 
-/** The Z-readings that the tax office requires: the totals of a register at its close. The figures never change. */
+/** The Z-readings that the tax office requires: the totals of a shift up to the reading. The figures never change. */
 export const zReadingsTable = sqliteTable(
   'z_readings',
   {

@@ -11,7 +11,7 @@ import { syncRulesOf } from './steps.ts';
  * Settles a conflict over something that only one row may have, such as a username that two devices have given, or an
  * open clock-in of a person. Neither row is refused, or everything that refers to it would be lost. Instead one of them
  * is changed. Of two clock-ins, this is the older. Otherwise it is the arriving row at the store server, and the stored
- * one on a device, because the server doesn't have the stored row yet. Returns whether there was a conflict.
+ * one on a device, because the server doesn't know its value yet. Returns whether there was a conflict.
  */
 export async function settleClash(
   tx: Statements,
