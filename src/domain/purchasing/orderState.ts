@@ -23,7 +23,7 @@ export function overpaymentObstacle(order: Owed, amount: number): string | false
   );
 }
 
-/** Whether an order is fully paid. One that costs nothing counts as paid only if something was paid in advance. */
+/** Whether an order is fully paid. One that costs nothing counts as paid only if something was paid for it. */
 export const isFullyPaid = ({ totalCost, amountPaid }: Owed): boolean =>
   (totalCost > 0 || amountPaid > 0) && isCovered(totalCost, amountPaid);
 

@@ -21,8 +21,8 @@ export const receivedTotal = (order: Goods & Form): number => totalOf(worthOf(or
 const isOver = ({ status }: Pick<Order, 'status'>) => status === 'received' || status === 'cancelled';
 
 /**
- * Whether an order has its final cost, that of the received goods: it is closed, or everything that was ordered has
- * been received.
+ * Whether an order has its final cost, that of the received goods: a delivery was recorded, and the order is closed or
+ * nothing is missing.
  */
 export function isCostFinal(order: Goods & Pick<Order, 'status'>): boolean {
   return !!order.receivedItems && (isOver(order) || isFullyReceived(order));
@@ -41,7 +41,7 @@ export const missingQuantity = (ordered: number, arrivals: readonly ReceivedItem
 
 /**
  * The totals of an order. While more goods are expected, it costs the ordered goods, but never less than the received
- * ones. After that it costs the received goods.
+ * ones. After that it costs the received goods, or the ordered ones if no delivery was recorded.
  */
 export function orderTotals(order: Order): ReturnType<typeof computePoTotal> {
   const came = worthOf(order.receivedItems);

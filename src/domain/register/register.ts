@@ -31,8 +31,8 @@ export function shiftStart({ openTime }: Pick<CashFund, 'openTime'>): string | u
 }
 
 /**
- * An e-wallet account that a register holds. Two registers can hold the same account only if their devices had not
- * synced before the second one took it over.
+ * An e-wallet account that a register holds. Two registers can hold the same account, for example if their devices had
+ * not synced before the second one took it over.
  */
 export interface EwalletOpening {
   /** The id of an e-wallet account in the settings. */

@@ -181,10 +181,7 @@ export interface PrepaidLoadSummary {
   cash: number;
   ewallet: number;
   fees: number;
-  /**
-   * The number of phone numbers that got a load. All entries for a number have the same reason, so two loads to it
-   * count as one.
-   */
+  /** The number of phone numbers that got a load. Two loads to the same number count as one. */
   count: number;
 }
 
