@@ -252,9 +252,9 @@ const STORE_SENT = `
   FROM json_each(?1) CROSS JOIN sync_outbox o ON o.id = value ->> 0`;
 
 /**
- * Adds `toldAt` to changes of stock and of sales: when the server first got them, or 0 if it never did. If another
- * phone restores the product or the sale, the server needs this time to tell whether that record already includes the
- * change. After a second restore the first time stays.
+ * Adds `toldAt` to changes of stock and of sales: when the server first confirmed them, or 0 if it never did. If
+ * another phone restores the product or the sale, the server needs this time to tell whether that record already
+ * includes the change. After a second restore the first time stays.
  */
 const ADD_TOLD_AT = `
   UPDATE sync_outbox SET payload = json_set(payload, '$.toldAt', coalesce(nullif(payload ->> '$.toldAt', 0),

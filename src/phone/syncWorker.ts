@@ -26,8 +26,8 @@ const PUSH_DELAY_MS = 500;
 const FROM_THE_START = 0;
 
 /**
- * Syncs the phone with the store server in the background. It pushes first, then pulls, and never does both at once:
- * the fetched records must already include the sent changes, or a sale would be taken off the stock twice.
+ * Syncs the phone with the store server in the background. It pushes first, then pulls, and never does both at once: if
+ * the fetched stock included a sale that still waits here, the phone would take that sale off a second time.
  */
 export class SyncWorker {
   readonly #device: Device;

@@ -196,7 +196,7 @@ function changesOf(tableName: string, row: BusinessRow): object[] {
   const record = { ...row, updatedAt: NOW + 60_000 };
   const payload = tableName === 'orders' ? { order: record } : record;
   const changes = Object.fromEntries(Object.keys(row).map((field) => [field, null]));
-  // The goods are those of the other business, so that only the operation id belongs to the shop.
+  // These name a shelf of the other business, so that only the operation id belongs to the shop.
   const goods = { productSyncId: `${THEIRS}`, branchSyncId: `${THEIRS}` };
   return [
     { op: 'insert', payload: { ...payload, wasThere: true } },

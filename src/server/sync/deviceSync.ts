@@ -162,7 +162,7 @@ const MINUTE = 60_000;
 const DAY = 1440 * MINUTE;
 /**
  * How far a pull by the clock (`since`) reaches back beyond that time: for changes that were being written during the
- * last pull, and for clocks that differ.
+ * last pull, and for a clock that was set back since.
  */
 const OVERLAP = 10 * MINUTE;
 

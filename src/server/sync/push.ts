@@ -108,8 +108,8 @@ async function applyEntry(work: Work, entry: Body, arrival: Arrival, movedAt: nu
       if (table === usersTable) await signOutWithNewPassword(work, record, arrival);
       return storeRecord(work, table, record, arrival);
     case 'insert':
-      // An insert changes nothing in a record that is here already. A record that this server lost when it was restored
-      // from a backup keeps the ids that it had.
+      // A retry of an insert changes nothing. A record that this server lost when it was restored from a backup keeps
+      // the ids that it had.
       return storeRecord(
         work,
         table,
@@ -146,8 +146,7 @@ const BROUGHT_ONCE = new Map<SQLiteTable, string>([
 
 /**
  * Refuses an update whose insert has not arrived, because the device will send the refused insert again. If the update
- * were stored as a whole record, the insert would then be refused as outdated: a sale would lose its lines, and amounts
- * would be added twice.
+ * were stored as a whole record, the insert would then change nothing, and a product would lose its stock.
  */
 async function awaitInsert(work: Work, table: SQLiteTable, record: Body, arrival: Arrival): Promise<void> {
   const rest = BROUGHT_ONCE.get(table);

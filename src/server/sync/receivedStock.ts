@@ -89,7 +89,7 @@ export async function applyStockChange(
   // If the branch was closed, the main branch has taken over its stock, and no count there includes this change. So the
   // change gets the current time.
   const origin = { opId, at: typeof at === 'number' && !isClosed ? Math.min(at, now) : now };
-  // Goods may be gone before somebody corrects the stock. So any count after the last one that the device had synced
+  // Goods may be gone before somebody corrects the stock. So any count after the last one that the device knew
   // (`lastCount`) may already include the correction, even a count from before it.
   const since = typeof lastCount === 'number' && !isClosed ? Math.min(lastCount + 1, origin.at) : origin.at;
   // The phone that restored the product left this change out of it. So the change is added, even if the shelf was
@@ -263,8 +263,8 @@ export async function storeAdjustment(work: Work, record: Body, arrival: Arrival
 
 /**
  * Whether a phone restores a movement of a transfer, but not together with its product. The shelves here don't include
- * such a movement: it is booked when the transfer itself is restored, or the goods are sent once more. Only older app
- * versions send it.
+ * such a movement: it is booked when the transfer itself is restored, or the goods are sent once more. It comes from
+ * older app versions, or from a phone that restores at the same time as another one.
  */
 async function isUnmoved(work: Work, record: Body, arrival: Arrival): Promise<boolean> {
   if (!record.transferId || !arrival.keepsIds) return false;
