@@ -37,7 +37,7 @@ export interface WorkContext {
   orvekAccountId: number;
 }
 
-// Both functions list the fields of a `Work` one by one, because spreading an object takes longer than a whole request.
+// Both functions list the fields of a `Work` one by one, because spreading an object would slow down each request.
 
 /** Makes a `Work` for reading. It refuses to write outside of a transaction, so that nobody forgets to open one. */
 export function readingWork(database: Database, { host, session, orvekAccountId }: WorkContext): Work {

@@ -59,7 +59,7 @@ const listedFields = {
   paymentSplits: fields.paymentSplits,
 };
 
-/** SQL condition: the payment was made by a cashier, and nobody has approved or rejected it yet. */
+/** SQL condition: a manager still has to approve or reject the payment. */
 export const awaitsApproval = and(eq(p.status, 'pending'), isNull(p.deletedAt));
 
 /** SQL: the sum of an order's payments that wait for approval. */

@@ -33,9 +33,9 @@ export function receivedIfComplete(work: Work, before: StoredPurchaseOrder, afte
 }
 
 /**
- * The received day after a delivery, or after received goods were taken out again. Goods that are taken out on the
- * received day itself never arrived, and neither did those of an order that loses all of its goods within that month.
- * In both cases the order loses its received day.
+ * The received day after a delivery, or after received goods were taken out again. An order loses its received day if
+ * goods are missing again on that same day, because they never arrived, or if it loses all of its goods within that
+ * month.
  */
 export function receivedAfterDelivery(
   work: Work,

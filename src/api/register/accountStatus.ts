@@ -36,7 +36,10 @@ interface KnownBalance {
   cashierName: string;
 }
 
-/** What the last shifts with this account left in it: at each hand-off, and at the close if they still held it. */
+/**
+ * What the last shifts with this account left in it: at each hand-off, and at the close if they still held it. Forced
+ * and override closes are left out.
+ */
 async function knownBalances(work: Work, accountId: string | null): Promise<KnownBalance[]> {
   const registers = await lastRegistersWith(work, accountId);
   const reports = await work.db
