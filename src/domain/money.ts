@@ -36,7 +36,7 @@ export function pesos(amount: number): string {
   return `₱${amount.toFixed(2)}`;
 }
 
-/** "₱1,234.50", "-₱20.00": always in pesos, with commas, for office papers. */
+/** "₱1,234.50", "-₱20.00": always in pesos, with commas. */
 export function groupedPesos(amount: number): string {
   const text = grouped.format(Math.abs(amount));
   return `${toCentavos(amount) < 0 ? '-' : ''}₱${text}`;
@@ -44,7 +44,7 @@ export function groupedPesos(amount: number): string {
 
 const grouped = new Intl.NumberFormat('en-PH', { minimumFractionDigits: 2, maximumFractionDigits: 2 });
 
-/** "+₱20.00", "−₱20.00": an amount that came in or went out, always with its sign. */
+/** "+₱20.00", "−₱20.00": always with a sign. */
 export function formatPlusMinus(amount: number): string {
   return toCentavos(amount) >= 0 ? `+${formatMoney(Math.abs(amount))}` : formatSignedMoney(amount);
 }

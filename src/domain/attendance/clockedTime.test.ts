@@ -15,7 +15,7 @@ test.each([
   [DAY, '23T17:30', null],
   [AFTERNOON, '23T07:00', '23T17:00'],
   [NIGHT, '23T21:50', '24T06:00'],
-  // The person is back from a break in last night's shift. The schedule of the new day doesn't matter.
+  // The person is back from a break in last night's shift.
   [NIGHT, '24T02:45', '24T06:00'],
   [NONE, '23T08:00', null],
 ])('with the hours %j on the 23rd, a clock-in on the %s ends at %s', (hours, clockIn, end) => {

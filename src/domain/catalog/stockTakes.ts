@@ -49,7 +49,7 @@ export interface StockTakeCount {
   countedByName: string | null;
   /**
    * Whether the stock was corrected after the count. Nobody can tell whether the count already includes the correction,
-   * so the count is ignored, and the product has to be counted again.
+   * so the product has to be counted again.
    */
   isCorrected?: true;
 }
