@@ -84,17 +84,16 @@ test('somebody who leaves after being paid in advance can get the rest before pa
 });
 
 test('a last period that was marked twice, also up to the last day, counts once in reports', () => {
-  const person = {
-    payType: 'monthly',
-    payRate: '15000',
-    employmentStatus: 'terminated',
-    terminatedAt: new Date('2026-06-03T00:00+08:00'),
-  } as const;
-  const worked = { person, clocked: clocked('1 08:00-17:00', '2 08:00-17:00', '3 08:00-17:00') };
-  const once = paid(worked);
-  const again = { ...once.payments![0]!, periodEndBucket: '2026-06-03' };
-  const [start, end] = [new Date('2026-05-16T00:00+08:00'), new Date('2026-06-30T23:59:59+08:00')];
-  const period = { start, end, payDate: end, isRange: true };
-  const twice = { ...once, payments: [...once.payments!, again] };
-  expect(pay(twice, { period }).salary).toBe(pay(once, { period }).salary);
+  const worked = clocked('1 08:00-17:00', '2 08:00-17:00', '3 08:00-17:00');
+  const left = { employmentStatus: 'terminated', terminatedAt: new Date('2026-06-03T00:00+08:00') } as const;
+  const [whole] = paid({ clocked: worked }).payments!;
+  const [again] = paid({ clocked: worked, person: left }).payments!;
+  const payments = [whole!, { ...again!, periodEndBucket: '2026-06-03' }];
+  // The rate has been raised since.
+  const records = { clocked: worked, person: { ...left, payRate: '800' } };
+  const end = new Date('2026-06-30T23:59:59+08:00');
+  const period = { start: new Date('2026-05-16T00:00+08:00'), end, payDate: end, isRange: true };
+  for (const marks of [payments.slice(0, 1), payments, payments.toReversed()]) {
+    expect(pay({ ...records, payments: marks }, { period }).salary).toBe(1800);
+  }
 });

@@ -1,5 +1,5 @@
 import type { WeeklyHours } from '../attendance/workingHours.ts';
-import { earliest, instantOn, latest } from '../dates.ts';
+import { addDays, earliest, instantOn, latest } from '../dates.ts';
 import { sum, withoutRoundingNoise } from '../numbers.ts';
 import { type Days, datesInRange } from '../period.ts';
 import { isWorkOver } from './clockedDays.ts';
@@ -165,16 +165,19 @@ interface PaidDays extends Days {
   amount: number;
 }
 
-/** The days of a period that were already paid in other pay periods, and what was paid for them. */
+/**
+ * The days of a period that were already paid in other pay periods, and what was paid for them. A day that was marked
+ * as paid twice counts once. This happens after a new pay schedule, or if a phone marks the last period of somebody who
+ * has left again, up to their last day.
+ */
 export function paidInOtherPeriods({ payments }: PayRecords, period: WorkedPeriod): PaidDays[] {
-  const paid = payments.flatMap(({ kept, periodStartBucket, periodEndBucket }) => {
-    const [from, to] = [latest(periodStartBucket, period.from), earliest(periodEndBucket, period.to)];
+  let next = period.from;
+  const inOrder = payments.toSorted((a, b) => (a.periodStartBucket < b.periodStartBucket ? -1 : 1));
+  return inOrder.flatMap(({ kept, periodStartBucket, periodEndBucket }) => {
+    const [from, to] = [latest(periodStartBucket, next), earliest(periodEndBucket, period.to)];
     const days = kept?.outcome?.days;
-    return days && from <= to ? { from, to, days } : [];
-  });
-  // If somebody has left, a phone may have marked their last period again, up to their last day. Such days count once.
-  const once = new Map(paid.map((mark) => [Object.keys(mark.days).join(), mark]));
-  return [...once.values()].map(({ from, to, days }) => {
+    if (!days || from > to) return [];
+    next = addDays(to, 1);
     return { from, to, amount: sum(datesInRange(from, to), (day) => days[day] ?? 0) };
   });
 }
