@@ -111,8 +111,8 @@ export class SyncWorker {
   }
 
   /**
-   * Pushes and pulls, unless a pull is already running. After failures it only pushes until the pause is over, unless
-   * `forceFull` is set or the connection has just come back.
+   * Pushes and pulls, unless a pull is already running. After a failure it only pushes for a while. `forceFull` skips
+   * this pause, and so does a connection that has just come back.
    */
   async triggerPullNow({ forceFull = false } = {}): Promise<{ ok: boolean }> {
     return this.#pulls > 0 ? { ok: false } : this.pullNext(forceFull || Date.now() >= this.#nextRetryAt);

@@ -68,7 +68,7 @@ export async function openAccount(
   staffPassword: string,
   id?: number,
 ): Promise<Account> {
-  // The business has no id yet, so whoever registers many waits for them at this address.
+  // The business has no id yet, so its passwords wait in the queue of the network address.
   const queue = work.address ?? '';
   const passwordHash = await hashPassword(work, queue, owner.password);
   const staffPasswordHash = await hashPassword(work, queue, staffPassword);

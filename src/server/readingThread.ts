@@ -96,8 +96,8 @@ export class ReadingThread {
 }
 
 /**
- * Lets each business read one list at a time for its tills. Once a list was very long, the business reads in the thread
- * of the office. So it delays the tills of other businesses with one such list at most.
+ * Keeps a business with very long lists from delaying the tills of others. Each business reads one list at a time for
+ * its tills. After its first very long one, it reads them in the thread of the office.
  */
 export function shareThreads(threads: Record<ReadThread, Dispatch>): Record<ReadThread, Dispatch> {
   const hasLongLists = new Set<number | undefined>();

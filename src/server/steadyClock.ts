@@ -3,9 +3,8 @@ import type { Statements } from '../database/database.ts';
 import { formatPrintedDateTime } from '../domain/dates.ts';
 
 /**
- * Returns a clock that never goes back or stands still. After a power cut the computer's clock may be behind for days,
- * and somebody may set it back at any time, but what is sold then must still be later than the counts before it. Phones
- * estimate this clock (`ShopClock`).
+ * Returns a clock that never goes back or stands still, even if the computer's clock is set back or is behind after a
+ * power cut. What is sold then must still be later than the counts before it. Phones estimate this clock (`ShopClock`).
  */
 export async function steadyClock(statements: Statements): Promise<() => number> {
   const [[known] = []] = await statements.all(LAST_TIME);

@@ -11,8 +11,8 @@ import type { StoredRecord } from './clocking.ts';
 type ClockIn = Pick<StoredRecord, 'userId' | 'clockIn' | 'dayBucket'>;
 
 /**
- * Adds to each clock-in when the person was due and how late they came. Payroll measures this in the same way, but
- * ignores it for people for whom no end of work is entered.
+ * Adds to each clock-in when the person was due and how late they came. Payroll ignores lateness if no end of work is
+ * entered.
  */
 export async function withPunctuality<Row extends ClockIn>(
   work: Work,

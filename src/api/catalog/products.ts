@@ -176,8 +176,8 @@ products.put('/:id', requireRight('manageCatalog'), async (req, res) => {
 type Product = typeof p.$inferSelect;
 
 /**
- * Stores an edit of a product. `shownStock` is the stock that the form showed, of the shop or of a branch, or the stock
- * that earlier tries have booked. Only the difference to it is booked, because others sell in the meantime.
+ * Stores an edit of a product. Others sell in the meantime, so only the difference to `shownStock` is booked. That is
+ * the stock in the opened form or, in a retry, the stock that earlier tries have booked.
  */
 async function changeProduct(req: RouteRequest, before: Product, shownStock: number, opId?: string): Promise<void> {
   const { stock = shownStock, ...form } = readProductForm(req.body);
@@ -193,7 +193,7 @@ async function changeProduct(req: RouteRequest, before: Product, shownStock: num
 /**
  * Whether an edit makes `pricedCost` outdated, the cost for which somebody has set the selling prices. This is so if
  * the edit changes both cost and price, or if a new cost or a lower price leaves the price below `pricedCost`.
- * Otherwise, after a cost that was typed too high in a delivery, nobody would be told of a later rise up to that cost.
+ * Otherwise a cost that was once typed too high would hide later rises.
  */
 function outdatesPricedCost(
   before: Product,

@@ -100,8 +100,8 @@ stockTakes.get('/:id', managers, tillRead, async (req, res) => {
     .where(or(inScope(req, session.categoryId), booked && and(belongsToAccount(req, p), isOneOf([...booked.keys()]))))
     .orderBy(asc(p.name));
   const shelfOf = await shelvesWhenCounted(req, session);
-  // The commit has marked the counts that were void at that time. Later corrections of the stock don't make a committed
-  // count void, unless they come from a phone that did not know of it.
+  // The commit marks the void counts. After it, only a correction from a phone that did not know of a count can make
+  // that count void.
   const corrected = new Set(
     session.status === 'open'
       ? products.flatMap((product) => (shelfOf(product).isCorrected ? product.id : []))

@@ -23,7 +23,7 @@ const bcryptInPage: WithBcrypt = (_, task) => task(bcrypt);
 
 /**
  * Hashes a new password. This takes a while, so don't call it within a transaction. `queue` is the id of the business,
- * which waits alone if it sets many passwords at once, or a network address that has no business yet.
+ * or the network address of a new one. Passwords with the same `queue` wait for each other.
  */
 export function hashPassword({ host }: Pick<Work, 'host'>, queue: number | string, password: string): Promise<string> {
   const { withBcrypt = bcryptInPage } = host;
@@ -51,12 +51,11 @@ type Signer = { passwordHash?: string } & (
 );
 
 /**
- * Whether this is not the person's password. Use it wherever a password is asked for: it counts the failed tries for a
- * person at one device (for an owner, from one network address), however their name was typed, and refuses further ones
- * after too many. It takes a while, so don't call it within a transaction. `isCounted` means that this try was counted
- * already.
+ * Whether this is not the person's password. Use it wherever a password is asked for, because it refuses further tries
+ * after too many failed ones. They are counted for each person and device; for an owner, for each network address.
+ * `isCounted` means that this try was counted already. It takes a while, so don't call it within a transaction.
  *
- * It asks for the wrong password, because a promise counts as true: without its `await`, a check refuses everybody.
+ * The question is negative, because a promise counts as true: a check without `await` then refuses everybody.
  */
 export async function isWrongPassword(
   { host, address, session }: RouteRequest,

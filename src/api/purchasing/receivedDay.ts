@@ -34,8 +34,7 @@ export function receivedIfComplete(work: Work, before: StoredPurchaseOrder, afte
 
 /**
  * The received day after a delivery, or after received goods were taken out again. An order loses its received day if
- * goods are missing again on that same day, because they never arrived, or if it loses all of its goods within that
- * month.
+ * goods are missing again on that day, or if none are left in the same month. It was marked as received by mistake.
  */
 export function receivedAfterDelivery(
   work: Work,
@@ -50,10 +49,11 @@ export function receivedAfterDelivery(
 }
 
 /**
- * The received day after the store server has merged the change of a device into an order. A stored day is removed only
- * if the order is no longer complete, and either the device has removed the day, or both sides together have taken out
- * all of the goods within its month. If the order is complete only with the deliveries of both sides, neither could
- * know that. Then the day of the last delivery is taken.
+ * The received day after the store server has merged the change of a device into an order.
+ *
+ * - A complete order keeps its day. An incomplete one loses it if the device has removed it, or if no goods are left in
+ *   the same month.
+ * - If only the deliveries of both sides together complete an order, it gets the day of the last one.
  */
 export function receivedAfterMerge(before: StoredPurchaseOrder, merged: StoredPurchaseOrder): Receipt {
   const isDone = merged.status === 'received' || isFullyReceived(merged);

@@ -20,7 +20,7 @@ export interface MonthlyReport {
   metrics: DashboardMetrics;
   remittances: DataOrReason<RemittanceSummary>;
   expenses: DataOrReason<readonly RegisterExpenseRow[]>;
-  /** The unpaid shortages of the month, as far as they are among the latest closes. */
+  /** The unpaid shortages of the month that are among the latest closes. */
   shortages: readonly ClosingReport[];
 }
 

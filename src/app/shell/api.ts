@@ -173,8 +173,8 @@ export class ResponseParseError extends AnswerError {
 }
 
 /**
- * Requests without an answer, so that nobody knows whether their changes were stored. It holds only the last request of
- * each part of the API, such as `/api/orders`, but all requests with an id of `useRecording`.
+ * Requests without an answer: nobody knows whether their changes were stored. It keeps all requests of `useRecording`.
+ * Of the others, it keeps the last one of each part of the API, such as `/api/orders`.
  */
 const unanswered = new Map<string, { change: string; id: string; body: string | null; until: number }>();
 

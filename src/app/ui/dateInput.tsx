@@ -39,7 +39,7 @@ export function DateInput({ value, className, onChange, ...rest }: Omit<Control<
     const day = readTypedDate(keys, old, date.value);
     if (day === undefined) return true;
     if (!day && !isDone && !hasYear) return false;
-    // Without such a date, the field counts as incomplete, whatever the browser made of the keys.
+    // If there is no such date, clear what the browser made of the keys.
     if (day || hasYear || date.value) {
       date.value = day;
       date.setCustomValidity(day ? '' : INCOMPLETE_DATE);

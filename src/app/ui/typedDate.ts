@@ -3,9 +3,9 @@ import { isCalendarDay, shopFormat } from '../../domain/dates.ts';
 const SEPARATORS = /[/.-]+/;
 
 /**
- * Reads a date that was typed with separators, such as "2/1/2026". The parts that were not typed come from the `old`
- * date, or from the one that the browser has `read` from the same keys. The result is "" if there is no such date, and
- * undefined if no separator stands between digits.
+ * Reads a date that was typed with separators, such as "2/1/2026". Returns "" if there is no such date, and undefined
+ * if no separator stands between digits. Missing parts come from the `old` date. If the field was empty, they come from
+ * the date that the browser has `read` from the keys.
  *
  * Browsers ignore separators: after "2/1", they take the 2 of the year for the second digit of the day.
  */
@@ -15,7 +15,7 @@ export function readTypedDate(keys: string, old: string, read: string): string |
   const monthFirst = isMonthFirst();
   // After two digits the browser shows the next part, so the year may follow without a separator.
   const parts = keys.replace(/\d{4}$/, '/$&').split(SEPARATORS);
-  // Two parts that reach the year began in the middle, because somebody had clicked there.
+  // Somebody clicked the second part and typed from there. The first part stays as it was.
   const reachesYear = read.startsWith('00') || /\d{4}$/.test(keys);
   if (parts.length === 2 && reachesYear) parts.unshift(monthFirst ? oldMonth : oldDay);
   const [first, second, year, ...rest] = parts;

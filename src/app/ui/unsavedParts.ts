@@ -4,8 +4,8 @@ const Report = createContext<(key: string, reason: string | undefined) => void>(
 export const UnsavedPartsProvider = Report.Provider;
 
 /**
- * Returns the first unsaved part of a dialog, as a text, and the function for `UnsavedPartsProvider`, by which the
- * parts report themselves.
+ * Collects the unsaved parts of a dialog. `unsaved` is the reason of the first one. Give `report` to
+ * `UnsavedPartsProvider`.
  */
 export function useUnsavedParts() {
   const [unsaved, setUnsaved] = useState<ReadonlyMap<string, string>>(new Map());

@@ -28,8 +28,8 @@ export const cashFundsTable = sqliteTable(
     ewalletAdjustments: json<CashFundAdjustment[]>('ewallet_adjustments').default([]),
     ewalletAccountSyncId: text('ewallet_account_sync_id'),
     /**
-     * The e-wallet accounts that the register holds, with their opening balances. If empty, there is at most one, in
-     * `ewalletAccountSyncId` and `openEwalletAmount`, unless it was handed off.
+     * The e-wallet accounts that the register holds, with their opening balances. Read them with `currentOpenings`,
+     * because a single account may be only in `ewalletAccountSyncId`.
      */
     ewalletOpenings: json<EwalletOpening[]>('ewallet_openings').default([]),
     createdAt: createdAt(),

@@ -8,10 +8,12 @@ import { type Arrival, STORE_SERVER } from './knownRows.ts';
 import { syncRulesOf } from './steps.ts';
 
 /**
- * Settles a conflict over something that only one row may have, such as a username that two devices have given, or an
- * open clock-in of a person. Neither row is refused, or everything that refers to it would be lost. Instead one of them
- * is changed. Of two clock-ins, this is the older. Otherwise it is the arriving row at the store server, and the stored
- * one on a device, because the server doesn't know its value yet. Returns whether there was a conflict.
+ * Settles a conflict over something that only one row may have. Neither row is refused, or everything that refers to it
+ * would be lost. Returns whether there was a conflict.
+ *
+ * - Of two open clock-ins of a person, the older one is ended.
+ * - Of two equal values, such as usernames, the store server changes the arriving one. A device changes its own,
+ *   because the server doesn't know it yet.
  */
 export async function settleClash(
   tx: Statements,

@@ -13,8 +13,8 @@ export interface Arrival {
   /** The number of the device that sends the rows, and whose ids they have; the store server is 0. */
   sender: number;
   /**
-   * Set for records that are created again, such as restored ones. They keep the ids that they had. A parent is then
-   * found by its sync id only: if the sender has none for it, the parent was deleted.
+   * Set for records that are created again, such as restored ones. They keep their old ids. Their parents are found
+   * only by sync id: a parent without one was deleted.
    */
   keepsIds?: true;
   /**

@@ -37,9 +37,9 @@ interface TableFacts<Field extends string = string> {
    */
   merges?: { readonly [Name in Field]?: Merge };
   /**
-   * The values of `status` that are decided for good, in steps. The first decision that arrives is kept, with the
-   * record as its device had it. After that, devices can only set a value of a later step, or delete the record. Null
-   * if a later status may replace any other, or if the store server has a rule of its own.
+   * The final values of `status`, in steps. The first decision that arrives is kept, with the record as its device had
+   * it. After that, devices can only go on to a later step, or delete the record. Null if a later status may replace
+   * any other, or if the store server has a rule of its own.
    */
   final?: readonly (readonly string[])[] | null;
   /**

@@ -9,7 +9,7 @@ export interface AttendanceRecord extends Partial<Punctuality> {
   /** The person's name at the clock-in. */
   userName: string;
   /**
-   * The branch where they clocked in, or their own branch if that is unknown, as after a badge scan. Null if neither is
+   * The branch where the person clocked in, or else their own, for example after a badge scan. Null if neither is
    * known, and in older records.
    */
   branchId: number | null;

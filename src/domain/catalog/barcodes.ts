@@ -1,7 +1,7 @@
 /**
- * Whether a text looks like a barcode, and not like something typed: it has at least 6 characters, and no point or
- * space. Typed amounts of this length mostly have a point, and typed names a space. A shorter text may be a typed
- * number, so callers check whether a product has that barcode.
+ * Whether a text looks like a barcode: it has at least 6 characters, and no point or space. A point suggests a typed
+ * amount, a space a typed name. A shorter text may be a typed number, so callers check whether a product has that
+ * barcode.
  */
 export const isLikeBarcode = (text: string): boolean => /^[^\s.]{6,}$/.test(text);
 

@@ -134,7 +134,7 @@ export function keptPay(
   const { person } = records;
   const wanted = computePayPeriod(person.paySchedule, instantOn(paid.periodStartBucket));
   const period = employedDuring(person, wanted);
-  // The mark is for the whole period if the person's last day was entered after it.
+  // If the last day was entered after the mark, the mark is for the whole period.
   const ends = [period?.to, daysOf(wanted).to];
   const isTheirs = period?.from === paid.periodStartBucket && ends.includes(paid.periodEndBucket);
   const noted = { ...paid.kept, ...newKeptPay(records) };
@@ -166,9 +166,9 @@ interface PaidDays extends Days {
 }
 
 /**
- * The days of a period that were already paid in other pay periods, and what was paid for them. A day that was marked
- * as paid twice counts once. This happens after a new pay schedule, or if a phone marks the last period of somebody who
- * has left again, up to their last day.
+ * The days of a period that were already paid in other pay periods, and what was paid for them. Two paid periods can
+ * overlap after a new pay schedule, or if a phone marks somebody's last period again, up to their last day. Then each
+ * day appears once.
  */
 export function paidInOtherPeriods({ payments }: PayRecords, period: WorkedPeriod): PaidDays[] {
   let next = period.from;

@@ -115,8 +115,8 @@ export const earnedSincePaid = ({ salary, handedOut = salary }: Pick<PayrollItem
   roundToHundredths(Math.max(0, salary - handedOut));
 
 /**
- * Whether the person has earned more since this period was marked as paid, and should get that part now: after the
- * period, when the current payroll shows it, or as soon as the person has left, because no later payroll would.
+ * Whether the person should now get what they have earned since this period was marked as paid. This is so in the next
+ * period, or at once if the person has left, because no later payroll would show it.
  */
 export function isPartlyPaid(item: PayrollSums, now = new Date()): boolean {
   if (!item.paid || earnedSincePaid(item) <= 0) return false;

@@ -56,10 +56,7 @@ export function paymentNoteObstacle(
   return !maySettle && !!paymentSplits?.length && 'Only an admin or manager can change what is noted here.';
 }
 
-/**
- * The payment status of an order, by its recorded payments. Without any, the status that somebody chose applies, except
- * "partial".
- */
+/** The payment status of an order. Without any payment, it is the status that somebody chose, but never "partial". */
 export function paymentStatusOf(order: Paid): PurchaseOrder['paymentStatus'] {
   if (isFullyPaid(order)) return 'paid';
   if (order.amountPaid > 0) return 'partial';

@@ -20,10 +20,7 @@ export const receivedTotal = (order: Goods & Form): number => totalOf(worthOf(or
 
 const isOver = ({ status }: Pick<Order, 'status'>) => status === 'received' || status === 'cancelled';
 
-/**
- * Whether an order has its final cost, that of the received goods: a delivery was recorded, and the order is closed or
- * nothing is missing.
- */
+/** Whether the cost of an order is final: a delivery was recorded, and nothing more is expected. */
 export function isCostFinal(order: Goods & Pick<Order, 'status'>): boolean {
   return !!order.receivedItems && (isOver(order) || isFullyReceived(order));
 }

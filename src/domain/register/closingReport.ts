@@ -185,7 +185,7 @@ const isShort = ({ snapshot }: ClosingReport): boolean => (cashVariance(snapshot
 
 /**
  * Closes with a shortage that is not marked as paid, even if it is deducted from somebody's pay. If two devices closed
- * a register separately, it has two reports but only one shortage. Then the cashier's own count applies if it is short.
+ * the same register, only one of the two is returned: the cashier's own close, if it is short.
  */
 export function outstandingShortages(reports: readonly ClosingReport[]): ClosingReport[] {
   const registers = [...groupedBy(reports, ({ cashFundId }) => cashFundId).values()];

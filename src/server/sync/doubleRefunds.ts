@@ -41,8 +41,8 @@ export type SentReturn = Returned & {
 };
 
 /**
- * Reads the refund or void that a device has sent with a sale. Older app versions send none, or send it without
- * `offDebt`: those took the whole credit part of the refund off the debt.
+ * Reads the refund or void that a device has sent with a sale. Older app versions send none, or one without `offDebt`,
+ * because they took the whole credit part off the debt.
  */
 export function readSentReturn(sent: unknown): SentReturn | undefined {
   const { opId, at, goods, value, cash, ewallet, credit, offDebt = credit } = Object(sent);

@@ -50,9 +50,9 @@ export async function storeReceived(
 }
 
 /**
- * Returns the part of a sent record to store, for a table whose status can be final. Returns undefined if the change
- * comes after a final decision, because that has changed schedules, leave, pay or stock. A new decision is stored with
- * the whole record as its device had it, because another device may have changed the record that was decided on.
+ * Returns what to store of a sent record, for a table whose status can be final. Undefined after a final decision,
+ * because that has changed schedules, leave, pay or stock. A new decision is stored with the whole record as its device
+ * had it, because that is what was decided on.
  */
 async function unlessDecided(
   work: Work,

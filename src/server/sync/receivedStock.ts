@@ -89,8 +89,8 @@ export async function applyStockChange(
   // If the branch was closed, the main branch has taken over its stock, and no count there includes this change. So the
   // change gets the current time.
   const origin = { opId, at: typeof at === 'number' && !isClosed ? Math.min(at, now) : now };
-  // Goods may be gone before somebody corrects the stock. So any count after the last one that the device knew
-  // (`lastCount`) may already include the correction, even a count from before it.
+  // Goods may be gone before somebody corrects the stock, so an earlier count may already include the correction. Only
+  // counts up to `lastCount`, the last one that the device knew, don't.
   const since = typeof lastCount === 'number' && !isClosed ? Math.min(lastCount + 1, origin.at) : origin.at;
   // The phone that restored the product left this change out of it. So the change is added, even if the shelf was
   // counted since.

@@ -9,10 +9,7 @@ import { Section } from './sections.tsx';
 interface Summed {
   /** The figures of the close. Take-over closes and older ones lack some. */
   close: Partial<ClosingReportSnapshot>;
-  /**
-   * Given only before the close. The summary then adds the fees to the sales, and shows movements with their sign, some
-   * also with the number of their entries.
-   */
+  /** Given only before the close. Then the sales include the fees, and other figures have more details. */
   tally?: RegisterCloseTally;
 }
 

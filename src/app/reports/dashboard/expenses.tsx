@@ -94,8 +94,8 @@ export function Expenses({
 const isByEwallet = ({ paymentSource }: RegisterExpenseRow) => paymentSource === 'ewallet';
 
 /**
- * Whether an expense can't be changed here: it was made by paying a purchase, which would keep the old payment, or it
- * was paid by e-wallet and has become a purchase order.
+ * Whether an expense can't be changed here, because it belongs to a purchase: as its payment, or as an e-wallet expense
+ * that has become a purchase order.
  */
 const isChangedInPurchase = (expense: RegisterExpenseRow) =>
   isPurchasePayment(expense) || (isByEwallet(expense) && !!expense.convertedToPoId);

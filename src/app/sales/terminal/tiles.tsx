@@ -163,7 +163,7 @@ const Tile = memo(function Tile({
   );
 });
 
-/** Names up to this length usually fit on a tile. */
+/** A longer name may be cut off, so its tile shows the size in a badge. */
 const WHOLE_NAME = 22;
 
 /** The size at the end of a name, which distinguishes two packs of one product: "60g", "1.5L", "30 pcs". */
