@@ -59,8 +59,8 @@ function ofShift(work: Work, register: StoredRegister, t: Taken): SQL | undefine
   );
   const byCashier = and(during, eq(t.cashierId, userId));
   if (!deviceId) return byCashier;
-  // Records without a device id are older, and belong to all tills of their cashier. The conditions are separate, so
-  // that each one can use the index.
+  // Records without a device id belong to all tills of their cashier: older records, and what refunds and voids take
+  // off a debt. The conditions are separate, so that each one can use the index.
   return or(
     // Anybody may sign for the payment of a debt, but the money is in this drawer.
     and(t === l ? during : byCashier, eq(t.deviceId, deviceId)),

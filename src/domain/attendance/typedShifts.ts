@@ -47,7 +47,8 @@ export const lastDayOf = (day: string, shift: TypedShift): string => (endsNextDa
 const LONGEST_BREAK_MINUTES = 360;
 
 /**
- * Whether the second part of a night shift begins after midnight. It does if only a break lies between the two parts.
+ * Whether the second part of a working day begins after midnight. It does if its clock-in is earlier in the day than
+ * the first one, and only a break lies between the two parts. After a longer gap, the later part was typed first.
  */
 export function isAfterMidnight(first: TypedShift, second: TypedShift): boolean {
   const [start, end, next] = [first.clockIn, first.clockOut, second.clockIn].map(minuteOfDay);
