@@ -1,7 +1,7 @@
 import { and, eq, inArray, isNull, or, sql } from 'drizzle-orm';
 import { closingReportsTable as r, cashFundsTable as t } from '../../database/schema/index.ts';
 import type { StoredClose } from '../../domain/register/closingReport.ts';
-import { currentOpenings, type EwalletAccountStatus } from '../../domain/register/register.ts';
+import { allOpenings, currentOpenings, type EwalletAccountStatus } from '../../domain/register/register.ts';
 import { belongsToAccount } from '../frame/changes.ts';
 import type { Work } from '../frame/work.ts';
 import { heldEwalletAccounts, registerRecord, type StoredRegister } from './registerRecords.ts';
@@ -65,6 +65,14 @@ async function knownBalances(work: Work, accountId: string | null): Promise<Know
     ),
   );
   return [...atHandOff, ...atClose];
+}
+
+/** Whether a register has opened the e-wallet account after the given time, even if it is closed by now. */
+export async function wasOpenedAfter(work: Work, accountId: string, time: string): Promise<boolean> {
+  const registers = await lastRegistersWith(work, accountId);
+  return [...registers.values()]
+    .flatMap((register) => allOpenings(registerRecord(register)))
+    .some((opening) => opening.accountId === accountId && (opening.openedAt ?? '') > time);
 }
 
 /** The last registers that have held the account, by id. */
