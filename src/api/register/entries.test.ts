@@ -228,6 +228,19 @@ test('an entry that is corrected keeps its direction', async () => {
   });
 });
 
+test('both entries of a prepaid load keep the same phone number when one is corrected', async () => {
+  const { adjustments, ewalletAdjustments } = (await post('prepaid-load', { id: 'load', ...load })).body;
+  const reasonsAfter = async ({ time }: CashFundAdjustment, typed: string) => {
+    const answer = await device.ask('PUT', `/cash-funds/${id}/adjustments/${time}`, { reason: typed });
+    const { adjustments, ewalletAdjustments } = await register();
+    return [answer.status, adjustments[0]!.reason, ewalletAdjustments[0]!.reason];
+  };
+  const [first, second] = ['📱 Load 0918', '📱 Load 0919'];
+  expect(await reasonsAfter(adjustments[0], first)).toEqual([200, first, first]);
+  expect(await reasonsAfter(ewalletAdjustments[0], ' 0919 ')).toEqual([200, second, second]);
+  expect(await reasonsAfter(adjustments[0], '📱 Load ')).toEqual([400, second, second]);
+});
+
 test('the next shift is offered the corrected balance of a hand-off', async () => {
   const handOff = await entryPath({ accountId: 'A', handoffBalance: 500 }, 'handoff-ewallet-account');
   await device.ask('PUT', handOff, { amount: 450 });

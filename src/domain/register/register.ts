@@ -90,7 +90,9 @@ export interface CashFundAdjustment {
 const LOAD = '📱 Load ';
 export const isPrepaidLoad = ({ reason }: CashFundAdjustment): boolean => reason?.startsWith(LOAD) === true;
 export const reasonOfLoad = (phone: string): string => LOAD + phone.trim();
-export const phoneOfLoad = ({ reason }: CashFundAdjustment): string => reason?.slice(LOAD.length).trim() ?? '';
+/** The phone number in the reason of a prepaid load, also if somebody has typed it without the text in front. */
+export const phoneOfLoad = ({ reason }: Pick<CashFundAdjustment, 'reason'>): string =>
+  reason?.replace(LOAD.trim(), '').trim() ?? '';
 
 /** An open register: whose it is, and since when. */
 export interface ActiveRegisterSummary {
