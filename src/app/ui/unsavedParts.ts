@@ -1,4 +1,4 @@
-import { createContext, useContext, useEffect, useId, useState } from 'react';
+import { createContext, useContext, useId, useLayoutEffect, useState } from 'react';
 
 const Report = createContext<(key: string, reason: string | undefined) => void>(() => {});
 export const UnsavedPartsProvider = Report.Provider;
@@ -29,7 +29,8 @@ export function useUnsavedParts() {
 export function useReportUnsaved(reason: string | false) {
   const report = useContext(Report);
   const key = useId();
-  useEffect(() => {
+  // Report at once, because the next click may already be on the button that saves the dialog.
+  useLayoutEffect(() => {
     report(key, reason || undefined);
     return () => report(key, undefined);
   }, [report, key, reason]);
