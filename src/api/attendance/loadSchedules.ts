@@ -6,7 +6,7 @@ import { addDays } from '../../domain/dates.ts';
 import { belongsToAccount, findRow } from '../frame/changes.ts';
 import type { Work } from '../frame/work.ts';
 
-/** Loads everything that decides when somebody works on a day, for functions such as `hoursForScheduleLock`. */
+/** Loads the schedules of a person for a day, for functions such as `hoursForScheduleLock`. */
 export async function loadSchedules(work: Work, userId: number, day: string): Promise<Schedules> {
   const weekly = work.db
     .select()

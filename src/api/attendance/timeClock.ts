@@ -48,7 +48,7 @@ const NO_BUSINESS =
 
 const DAY_MS = 86_400_000;
 
-/** The latest clock-ins and clock-outs of the last 24 hours. */
+/** The latest time records of the last 24 hours, each with its clock-out, or its clock-in while it is open. */
 timeClock.get('/recent', async (req, res) => {
   req.orvekAccountId = req.session.orvekAccountId ?? 0;
   const rows = await req.db.select().from(t).where(belongsToAccount(req, t)).orderBy(desc(t.updatedAt)).limit(20);

@@ -113,7 +113,7 @@ export async function applyBranchStockDelta(work: Work, change: StockChange): Pr
 /** The operation id for the part of a change that belongs to the branch. */
 export const branchOpId = (opId: string): string => `${opId} at its branch`;
 
-/** The sum of all changes of the account's shelves whose operation ids begin with `opId`. */
+/** The sum of the account's stored shelf movements whose operation ids begin with `opId`. */
 export async function sumOfStockChanges({ sql, orvekAccountId }: Work, opId: string): Promise<number> {
   const text = 'SELECT total(delta) FROM shelf_movements WHERE sync_id BETWEEN ? AND ? AND orvek_account_id = ?';
   const [movements] = await sql.all(text, [opId, `${opId}~`, orvekAccountId]);

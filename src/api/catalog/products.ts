@@ -177,7 +177,7 @@ type Product = typeof p.$inferSelect;
 
 /**
  * Stores an edit of a product. Others sell in the meantime, so only the difference to `shownStock` is booked. That is
- * the stock in the opened form or, in a retry, the stock that earlier tries have booked.
+ * the stock in the opened form. If a new product is sent again, it is the stock that earlier tries have booked.
  */
 async function changeProduct(req: RouteRequest, before: Product, shownStock: number, opId?: string): Promise<void> {
   const { stock = shownStock, ...form } = readProductForm(req.body);

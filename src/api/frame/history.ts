@@ -32,8 +32,8 @@ export interface History {
 }
 
 /**
- * Reads older records from the store server, because a phone has only those of the last weeks. If the server can't be
- * reached, the caller answers with the phone's own rows. A header says where a list comes from; a report puts
+ * Reads older records from the store server, because a new phone fetches only those of the last weeks. If the server
+ * can't be reached, the caller answers with the phone's own rows. A header says where a list comes from; a report puts
  * `dataSource` into its answer.
  */
 export async function readHistory(

@@ -14,8 +14,8 @@ import type { Work } from './work.ts';
 const BCRYPT_COST = 10;
 const BCRYPT_FORM = /^\$2[aby]?\$/;
 /**
- * A bcrypt hash with a cost above 12. None is checked, because that can take days, and all shops would wait. Phones
- * send the hashes of staff as they are.
+ * A bcrypt hash with a cost above 12. None is checked, because that can take days and hold up other shops. Phones send
+ * the hashes of staff as they are.
  */
 const COSTLY_FORM = /^\$2[aby]?\$(1[3-9]|[23]\d)\$/;
 
