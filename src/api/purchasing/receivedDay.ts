@@ -4,8 +4,8 @@ import type { Work } from '../frame/work.ts';
 import type { StoredPurchaseOrder } from './purchaseOrderRecords.ts';
 
 // The day on which an order was received decides its month in the Purchase Book. It is the day on which the last
-// missing goods arrived, or on which the order was closed without them. Once that month is over, corrections don't
-// move it, because the month may have been handed in to the tax office.
+// missing goods arrived, or on which the order was closed without them. Once that month is over, the day stays even if
+// the goods are taken out again, because the month may have been handed in to the tax office.
 
 type Receipt = Pick<StoredPurchaseOrder, 'receivedAt' | 'receivedBy' | 'receivedByName'>;
 

@@ -10,10 +10,7 @@ import type { TabProps } from './tabs.ts';
 import { useRecentScans } from './timeClock/api.ts';
 import { TimeClockPanel } from './timeClock/timeClockPanel.tsx';
 
-/**
- * The buttons that all tabs share. Managers also choose the period of the log, the estimated payroll and the exported
- * files here.
- */
+/** The buttons that all tabs share, and the period of the log, the estimated payroll and the exported files. */
 export function AttendanceHead({
   role,
   period,

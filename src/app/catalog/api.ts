@@ -72,8 +72,8 @@ export const useBarcodeIndex = () =>
 const MANY_PRODUCTS = ['manyProducts'];
 
 /**
- * Runs `write`, which changes thousands of products one by one. The product list is read again only at the end, because
- * reading it every few seconds would slow down the changes.
+ * Runs `write`, which may change thousands of products one by one. The product list is read again only at the end,
+ * because reading it every few seconds would slow down the changes.
  */
 export function writeManyProducts<Result>(write: () => Promise<Result>): Promise<Result> {
   const options = { mutationKey: MANY_PRODUCTS, mutationFn: write };
@@ -134,14 +134,14 @@ export const useHasStock = (branchIds: readonly number[]): boolean[] =>
     [...(data?.values() ?? [])].some((stock) => stock > 0),
   );
 
-/** Products that have expired or expire within a week, the earliest date first. Only managers may read them. */
+/** Products that have expired or expire within a week, the earliest date first. Needs the right `manageCatalog`. */
 export const useExpiringSoon = (enabled: boolean) =>
   useQuery({
     queryKey: ['expiringSoon'],
     queryFn: () => get<ExpiringProduct[]>('/api/products/expiring-soon?withinDays=7'),
     enabled,
   });
-/** Empty bottles and crates for which suppliers pay a deposit back. Only managers may read them. */
+/** Empty bottles and crates for which suppliers pay a deposit back. Needs the right `manageCatalog`. */
 export const useEmptiesOnHand = (enabled: boolean) =>
   useQuery({
     queryKey: ['emptiesOnHand'],
@@ -149,7 +149,8 @@ export const useEmptiesOnHand = (enabled: boolean) =>
     enabled,
   });
 /**
- * The products with the largest losses in the last 30 days, and the total of all losses. Only managers may read them.
+ * The products with the largest losses in the last 30 days, and the total of all losses. Needs the right
+ * `manageCatalog`.
  */
 export const useSpoilageRates = (enabled: boolean) =>
   useQuery({
@@ -163,7 +164,8 @@ export const useSpoilageRates = (enabled: boolean) =>
     enabled,
   });
 /**
- * Claims against suppliers, the newest first, with all pending ones, however old they are. Only managers may read them.
+ * Claims against suppliers, the newest first, with all pending ones, however old they are. Needs the right
+ * `manageCatalog`.
  */
 export const useSupplierReturns = (enabled: boolean) =>
   useQuery({

@@ -7,10 +7,10 @@ import { useAttendanceRequests } from '../api.ts';
 import { RequestForm } from './requestForm.tsx';
 import { RequestList } from './requestList.tsx';
 
-/** The number of requests that the list has at first, and gains each time somebody scrolls to its end. */
+/** The number of requests that the list has at first, and gains each time somebody scrolls near its end. */
 const AT_ONCE = 100;
 
-/** Where people file requests, for themselves or a co-worker, and see what became of their own. */
+/** The form for requests, and the list of those that the user may see. */
 export function AttendanceRequestsPanel() {
   const { user } = useAuth();
   const { data: staff = [] } = useUsers();

@@ -3,7 +3,7 @@ import type { AttendanceScanEvent, AttendanceScanResult } from '../../../domain/
 import type { ScheduleLockStatus } from '../../../domain/attendance/schedules.ts';
 import { get, post, query } from '../../shell/api.ts';
 
-// The sign-in page needs only these requests for attendance. In `../api.ts` it would load all the others with them.
+// The sign-in page loads this file. If these requests were in `../api.ts`, it would load all the others with them.
 
 export const checkScheduleLock = (now: { localDate: string; localTime: string }) =>
   get<ScheduleLockStatus>(`/api/attendance/schedule-lock-check${query(now)}`);
