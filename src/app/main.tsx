@@ -50,7 +50,7 @@ function findServer() {
   if (base) setApiBaseUrl(base);
   if (!globalThis.__orvekOffline) return;
   try {
-    // A phone sends its requests to this server only if its engine doesn't start.
+    // A phone sends its requests to this server only while its engine isn't running.
     const { cloudUrl } = JSON.parse(localStorage.getItem('orvek.offline.sync') ?? '{}');
     if (cloudUrl) setApiBaseUrl(cloudUrl);
   } catch {

@@ -46,7 +46,7 @@ export function ProductEditor({
   const shelf = useShelf(latest, branchId);
   const stockOf = (product: ProductRecord) => shelf.stock ?? product.stock;
   const saved = draftOf(latest ? { ...formOfProduct(latest), stock: stockOf(latest) } : EMPTY_PRODUCT_FORM);
-  // Each branch has its own unfinished form, because a typed stock belongs to one branch.
+  // Each branch that the page can show has its own unfinished form, because a typed stock belongs to one branch.
   const form = useFormDraft(unfinished, `${product?.id} ${branchId}`, saved);
   const { values: draft, set: change } = form;
   // Somebody typed a stock, closed the dialog by mistake and opened it again. The current stock is still loading.

@@ -153,10 +153,7 @@ function Commit({
   const [isAsking, setAsking] = useState(false);
   const [isPreparing, setPreparing] = useState(false);
 
-  /**
-   * Saves all counts and reads the current stock before it asks, because the commit uses the counts and the stock on
-   * the server.
-   */
+  /** Saves all counts and reads the current stock before it asks, because the commit uses these. */
   async function ask() {
     setPreparing(true);
     try {

@@ -144,9 +144,7 @@ export class SessionCounts {
   }
 }
 
-/**
- * The counts of a session. Unsaved ones are also stored on the device, so that none is lost, even if the battery dies.
- */
+/** The counts of a session. Unsaved ones are also stored on the device, in case its battery dies. */
 export function useSessionCounts(session: StockTakeSession): SessionCounts {
   const { id, status } = session;
   const place = `orvek.stockTake.${id}`;

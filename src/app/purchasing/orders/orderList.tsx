@@ -9,7 +9,7 @@ type Row = ListedOrder | { title: string; tone: string };
 
 const isOrder = (row: Row): row is ListedOrder => 'poNumber' in row;
 
-/** A card for each order, one open at a time. Virtualized: only the cards in view are drawn. */
+/** A card for each order, one open at a time. Virtualized: only the cards in or near the view are drawn. */
 export function OrderList({ orders, byUrgency }: { orders: readonly ListedOrder[]; byUrgency: boolean }) {
   const isPhone = useIsMobileApp();
   const [openId, setOpenId] = useState<number>();

@@ -168,9 +168,7 @@ function Suggestion({ suggestion }: { suggestion: ReorderSuggestion }) {
   );
 }
 
-/**
- * Edits the settings behind the suggestions: the lead time of suppliers that have none, and the safety buffer for all.
- */
+/** Edits the settings behind the suggestions: the default lead time and the safety buffer. */
 function Tuning({ settings, onDone }: { settings: PosSettings; onDone: () => void }) {
   const { values, set, changesOf } = useDraft(tuningOf(settings));
   const { isBusy, error, act } = useAct();

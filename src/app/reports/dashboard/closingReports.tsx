@@ -150,7 +150,7 @@ const columns = (
   }),
 ];
 
-/** The expected cash. If nobody counted the register at its close, also the expected e-wallet money. */
+/** The expected cash. After an override close, also the expected e-wallet money. */
 function Expected({ snapshot }: Pick<ClosingReport, 'snapshot'>) {
   const { expectedCash } = toOwnCloseFields(snapshot);
   const ewallet = uncountedEwallet(snapshot);

@@ -14,7 +14,7 @@ export function HeadActions({
   transactions,
   monthly,
 }: {
-  /** Undefined until all its parts have loaded. */
+  /** Undefined until it can be printed. */
   report: Omit<DashboardReport, 'transactions'> | undefined;
   /** The period and the filters of the transactions that the page lists. */
   transactions: Parameters<typeof getTransactions>[0];
