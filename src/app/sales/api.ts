@@ -63,7 +63,7 @@ export const listPendingCarts = (deviceId: string) => get<CartTransfer[]>(`/api/
 export const createCartTransfer = (form: CartTransferForm) => post<CartTransfer>('/api/cart-transfer', form);
 export const acceptCartTransfer = (id: number) => put<CartTransfer>(`/api/cart-transfer/${id}/accept`);
 
-/** The carts that were sent to this device or by it, and that nobody has accepted yet. */
+/** The carts that were sent to this device or by it, and are neither accepted nor cancelled. */
 export function usePendingCarts(enabled: boolean) {
   const deviceId = getDeviceId();
   return useQuery({

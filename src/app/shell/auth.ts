@@ -6,7 +6,7 @@ import { ApiError, get, onNotSignedIn, post } from './api.ts';
 import { devicePlatform } from './platform.ts';
 import { queryClient, refresh } from './queries.ts';
 
-/** The staff member who is signed in. If nobody is, the other fields give the reason. */
+/** The staff member who is signed in. If nobody is, the other fields may give a reason. */
 interface SignIn extends Partial<NobodySignedIn> {
   user: SessionUser | null;
 }

@@ -40,9 +40,10 @@ export function reloadWhenConnected(error: unknown, onWaiting: () => void): () =
 }
 
 /**
- * Loads the script of a dialog and retries until it succeeds, because a reload would lose the screen below. Retries are
- * useless if an update has removed the script, and in browsers that never load a failed script again, such as Firefox
- * 153. So if the server answers and no form is open, the page is reloaded after all, once for each script.
+ * Loads the script for a part of the screen, such as a dialog. It retries until it succeeds, because a reload would
+ * lose the screen. Retries are useless if an update has removed the script, and in browsers that never load a failed
+ * script again, such as Firefox 153. So if the server answers and no dialog with fields is open, the page is reloaded
+ * after all, once for each script.
  */
 export async function fetchUntilThere<Script>(load: () => Promise<Script>): Promise<Script> {
   // The text of the function contains the file name, which is different in each version.

@@ -17,7 +17,7 @@ import { changeCart, changeTerminal, currentTerminal } from './terminal.ts';
  * The field that takes the place of a line's quantity. Each key changes the cart at once, so that the cashier can tell
  * the customer the price. Leaving the field applies what was typed, also with Escape: "0" removes the line, and an
  * unfinished "0." restores the old quantity. When a pack is added to an existing line, only the quantity of that pack
- * is typed.
+ * is typed, and "0" removes only the pack.
  */
 export function QuantityEditor({ item: { cartKey, name, qty } }: { item: CartItem }) {
   const [onTopOf] = useState(() => currentTerminal().editing?.onTopOf ?? 0);

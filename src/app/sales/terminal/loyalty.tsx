@@ -164,7 +164,7 @@ function Remove({ title, className, onClick }: { title: string; className?: stri
   );
 }
 
-/** Reminds the cashier to attach a customer, as long as the sale has none who collects its points. */
+/** Reminds the cashier to attach a customer for the points, unless a customer buys the whole sale on credit. */
 export function LoyaltyTip() {
   const isOn = useIsLoyaltyOn();
   const isWanted = useTerminal(

@@ -5,7 +5,7 @@ import { Button, cx, ErrorLine, Notice, PlainTable, Td, Th, useAct } from '../..
 import { reconcileSync } from './api.ts';
 import { Box } from './box.tsx';
 
-/** Compares the number of rows of each table on this terminal and in the cloud. */
+/** Compares the tables on this terminal and in the cloud: their numbers of rows, and the sums of some. */
 export function VerifySync() {
   const { isBusy, error, act } = useAct();
   const [report, setReport] = useState<SyncReconcileReport>();

@@ -44,7 +44,7 @@ export function StoreSettings({ settings }: { settings: PosSettings }) {
   );
 }
 
-/** The card of each setting, for the list of unsaved changes. */
+/** The cards of the settings, for the list of unsaved changes. */
 const cardOfSetting: Partial<Record<keyof PosSettings, string>> = Object.fromEntries(
   Object.entries({
     'Store Information': ['storeName', 'storeAddress', 'storeContact', 'storeTin', 'customerDisplayMessage'],
