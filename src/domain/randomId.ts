@@ -1,6 +1,5 @@
 /**
- * A random UUID. Browsers offer `crypto.randomUUID` only over HTTPS, and some shops run without it in their own
- * network.
+ * A random UUID. Browsers may lack `crypto.randomUUID` without HTTPS, which some shops don't use in their own network.
  */
 export function randomId(): string {
   return 'xxxxxxxx-xxxx-4xxx-8xxx-xxxxxxxxxxxx'.replace(/x/g, () =>

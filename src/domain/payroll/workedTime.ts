@@ -25,7 +25,7 @@ import type { DailyBreakdownEntry, DayStatus, PartOfPeriod } from './payroll.ts'
 export interface WorkedTime {
   /** The days on which the person came. */
   days: readonly WorkedDay[];
-  /** Every day until today since the person was hired and added here, and any other day on which they came. */
+  /** The days of employment until today, since the person was added here, and any other day on which they came. */
   calendar: readonly CalendarDay[];
   late: Missed;
   undertime: Missed;
@@ -124,8 +124,8 @@ const isLeave = (status: string): status is 'paid_leave' | 'unpaid_leave' =>
   status === 'paid_leave' || status === 'unpaid_leave';
 
 /**
- * For how many workdays of the period somebody was employed; undefined if it was all of them. If no schedule is
- * entered, every day is a workday.
+ * For how many workdays of a pay period somebody was employed; undefined if it was all of them, and for any other range
+ * of days. If no schedule is entered, every day is a workday.
  */
 function partOfWhole(
   records: PayRecords,

@@ -126,7 +126,7 @@ export interface HeldEwalletAccount {
 export interface EwalletAccountStatus {
   accountId: string | null;
   handoffBalance: number | null;
-  /** "expected" if nobody counted the account. */
+  /** "expected" if the last shift closed without counting the account. */
   handoffSource: 'actual' | 'expected' | null;
   lastClosedAt: string | null;
   lastCashierName: string | null;

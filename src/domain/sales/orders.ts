@@ -153,7 +153,7 @@ export interface OrderRequest extends Partial<SplitAmounts<number>> {
   deviceId?: string;
   /** Identifies the sale. Each retry sends the same one, so that the sale is stored once. */
   syncId?: string;
-  /** The `syncId` of sales that the cashier gave up because the server did not answer. */
+  /** The `syncId` of sales that the cashier gave up after a try to send them. */
   givenUp?: string[];
   supervisorUsername?: string;
   supervisorPassword?: string;

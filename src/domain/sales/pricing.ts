@@ -158,7 +158,7 @@ interface Offer {
   unitPrice: number;
 }
 
-/** Finds the lowest price of a line. Promotions are never combined, and one above the list price is ignored. */
+/** Finds the lowest of a line's list price, its own promotion and its bundles. Promotions are never combined. */
 function bestOffer(item: CartItem, promotions: PromotionIndex, groups: BundleGroups, tier: LoyaltyTier | null): Offer {
   const offers: Offer[] = [{ unitPrice: item.price }];
   const single = bestPromoForLine(item, promotions, tier);
@@ -179,7 +179,7 @@ function bestPromoForLine(item: CartItem, { singles }: PromotionIndex, tier: Loy
     ?.find((rule) => rule.minQty <= item.qty && meetsTierRequirement(rule.loyaltyTierRequirement, tier));
 }
 
-/** The quantity and amount in the cart for each bundle. A line is added to every bundle that lists its product. */
+/** The quantity and amount in the cart for each bundle. A line may belong to several bundles. */
 type BundleGroups = Map<PriceRule, { quantity: number; amount: number }>;
 
 function bundleGroups(cart: CartItem[], promotions: PromotionIndex): BundleGroups {

@@ -117,7 +117,7 @@ export function refundedByMethod(order: SaleMoney): Record<PaymentPart, number> 
 
 /**
  * The part of a refund that lowers the customer's debt: up to the part sold on credit, and never more than the customer
- * owes now. The rest is paid out. To void a sale, pass its total as `value`.
+ * owes now. The rest can be paid out. To void a sale, pass its total as `value`.
  */
 export function refundOffDebt(order: SaleMoney, value: number, owed: number): number {
   const after = refundedByMethod({ ...order, refundedTotal: order.refundedTotal + value });
