@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { Button, isFirefox, Notice } from '../ui/index.ts';
-import { devicePlatform } from './platform.ts';
+import { storesItsData } from './platform.ts';
 
 /** Whether the browser keeps the data of this phone when storage runs low. */
 type KeptData = 'kept' | 'mayBeDeleted' | 'undecided';
@@ -11,9 +11,7 @@ type KeptData = 'kept' | 'mayBeDeleted' | 'undecided';
  */
 export async function askToKeepData(): Promise<KeptData> {
   const { storage } = navigator;
-  // Without the engine nothing is stored here: sales go straight to the store server.
-  const keepsSales = devicePlatform() === 'mobile' && !globalThis.__orvekOffline?.engineError;
-  if (!keepsSales || !storage?.persist || (await storage.persisted())) return 'kept';
+  if (!storesItsData() || !storage?.persist || (await storage.persisted())) return 'kept';
   return (await asksItsUser()) ? 'undecided' : keepData();
 }
 

@@ -48,6 +48,12 @@ export function devicePlatform(): 'desktop' | 'mobile' | 'web' {
   return globalThis.__orvekOffline ? 'mobile' : 'web';
 }
 
+/**
+ * Whether this is a phone that stores its own data. If its engine could not start, the store server answers the phone's
+ * requests.
+ */
+export const storesItsData = () => devicePlatform() === 'mobile' && !globalThis.__orvekOffline?.engineError;
+
 /** The headers that identify this device to the server. */
 export function deviceHeaders() {
   return { 'x-orvek-device-id': getDeviceId(), 'x-orvek-device-platform': devicePlatform() };

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { countOf } from '../../../domain/numbers.ts';
-import { devicePlatform } from '../../shell/platform.ts';
+import { storesItsData } from '../../shell/platform.ts';
 import { refresh } from '../../shell/queries.ts';
 import { Button, Dialog, Field, FormDialog, Input, Notice, PasswordInput, Segments } from '../../ui/index.ts';
 import { deleteCatalogue } from '../api.ts';
@@ -50,7 +50,7 @@ export function DeleteAllInventoryDialog({ productCount, onClose }: { productCou
           </ul>
         </div>
         <p>
-          {coversOneDevice()
+          {storesItsData()
             ? 'This device starts over with an empty catalog; the store server and the other devices keep theirs. Sales history keeps its receipts.'
             : 'The deletion syncs to all terminals and phones. Sales history keeps its receipts, but the catalog will be empty everywhere.'}
         </p>
@@ -63,12 +63,10 @@ export function DeleteAllInventoryDialog({ productCount, onClose }: { productCou
 }
 
 function Permanent() {
-  const where = coversOneDevice() ? 'this device' : 'every device in your store';
+  // A phone that deletes its catalogue doesn't tell other devices.
+  const where = storesItsData() ? 'this device' : 'every device in your store';
   return <Notice tone="Danger">Permanent. No undo. Applies to {where}.</Notice>;
 }
-
-/** Whether only this device is affected. A phone that deletes its catalogue doesn't tell other devices. */
-const coversOneDevice = () => devicePlatform() === 'mobile';
 
 const modes = [
   { value: 'owner', label: 'Owner password' },
