@@ -7,7 +7,7 @@ const DAY = 86_400_000;
  */
 const DAYS_KEPT = 90;
 
-/** Deletes stock movements that no count needs any more: they are older than `DAYS_KEPT`, and than every open count. */
+/** Deletes stock movements that are older than `DAYS_KEPT` and than every open count. */
 export async function forgetOldMovements(statements: Statements): Promise<void> {
   await statements.run(
     `DELETE FROM shelf_movements WHERE moved_at < min(?1, coalesce(

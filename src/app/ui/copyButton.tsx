@@ -23,8 +23,8 @@ export function CopyButton({ text, what }: { text: string; what: string }) {
 }
 
 /**
- * Copies a text to the clipboard. Browsers offer `navigator.clipboard` only over HTTPS. Without it, the text is set in
- * the event of a copy command.
+ * Copies a text to the clipboard. Browsers offer `navigator.clipboard` only over HTTPS and on localhost. Without it,
+ * the text is set in the event of a copy command.
  */
 async function copyText(text: string): Promise<boolean> {
   try {

@@ -268,8 +268,8 @@ function PickList<Item>({
   const found = useMemo(() => findChoices(index, text), [index, text]);
   const shown = found.slice(0, SHOWN);
   const [highlighted, setHighlighted] = useState(NONE);
-  // A new search text highlights the first row again. Without a text or an arrow key no row is highlighted, and Enter
-  // chooses nothing.
+  // A new search text highlights the first row again, unless the dialog takes Enter. Without a text or an arrow key no
+  // row is highlighted, and Enter chooses nothing.
   const at =
     highlighted.text === text ? Math.min(highlighted.at, shown.length - 1) : text && !dialogTakesEnter ? 0 : -1;
   const list = useRef<HTMLDivElement>(null);

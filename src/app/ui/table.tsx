@@ -36,7 +36,7 @@ export interface Column<Row> {
   /**
    * The place of the cell on the phone, where each row is a block: `amount` at the end of the first line, `below` on
    * the lines under it, `named` there with the column's name before it, `line` on a line of its own. Without one it is
-   * hidden.
+   * hidden, unless it `names` the row.
    */
   phone?: 'amount' | 'below' | 'named' | 'line';
   /**

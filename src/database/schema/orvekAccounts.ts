@@ -1,7 +1,7 @@
 import { sqliteTable, text, uniqueIndex } from 'drizzle-orm/sqlite-core';
 import { createdAt, flag, id, instant, updatedAt } from './columns.ts';
 
-/** A business with its owner; everything else belongs to one of these. */
+/** A business with its owner. The shop's records belong to it. */
 export const orvekAccountsTable = sqliteTable(
   'orvek_accounts',
   {

@@ -61,7 +61,7 @@ export const posSettingsTable = sqliteTable(
     birVendorAccred: text('bir_vendor_accred'),
     /** Milliseconds since the epoch. */
     birValidUntil: integer('bir_valid_until'),
-    /** The last invoice number, as long as no device has a terminal of its own (`birTerminalsTable`). */
+    /** The last invoice number of older versions, which had no `birTerminalsTable`. */
     birReceiptCounter: integer('bir_receipt_counter').notNull().default(0),
     lateMultiplier: real('late_multiplier').notNull().default(3),
     undertimeMultiplier: real('undertime_multiplier').notNull().default(3),
@@ -81,12 +81,9 @@ export const posSettingsTable = sqliteTable(
     thirteenthMonthPayoutMonth: integer('thirteenth_month_payout_month').notNull().default(12),
     thirteenthMonthPayoutDay: integer('thirteenth_month_payout_day').notNull().default(24),
     updatedAt: updatedAt(),
-    /**
-     * The time of the last change of a setting. The invoice counter does not change it, because the two are merged
-     * separately.
-     */
+    /** The time of the last change of a setting. */
     configUpdatedAt: instant('config_updated_at'),
-    /** When the tax registration and its invoice counter were moved to the first terminal. */
+    /** From this time on, no device can take over the tax registration of older versions. */
     birTerminalsMigratedAt: instant('bir_terminals_migrated_at'),
   },
   (t) => [

@@ -18,7 +18,7 @@ export const usersTable = sqliteTable(
     passwordHash: text('password_hash').notNull(),
     fullName: text('full_name').notNull(),
     role: text('role', { enum: ACCESS_LEVELS }).notNull().default('cashier'),
-    /** The one branch the person works at; null for all. */
+    /** The only branch where the person may open a register; null for all. */
     branchId: integer('branch_id'),
     active: flag('active').notNull().default(true),
     isMainAdmin: flag('is_main_admin').notNull().default(false),

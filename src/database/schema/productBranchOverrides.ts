@@ -21,8 +21,8 @@ export const productBranchOverridesTable = sqliteTable(
       .references(() => branchesTable.id, { onDelete: 'cascade' }),
     branchSyncId: text('branch_sync_id'),
     /**
-     * "include": the product is sold only at branches with such a row. "exclude": the product is kept out of this
-     * warehouse.
+     * "include": apart from warehouses, only branches with such a row have the product. "exclude": the product is kept
+     * out of this warehouse.
      */
     mode: text('mode').$type<OverrideMode>().notNull(),
     createdAt: createdAt(),

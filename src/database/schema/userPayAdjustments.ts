@@ -3,7 +3,7 @@ import { index, integer, sqliteTable, text, uniqueIndex } from 'drizzle-orm/sqli
 import { VALID_AMOUNT_TYPES, VALID_KINDS } from '../../domain/payroll/payAdjustments.ts';
 import { createdAt, decimal, flag, id, updatedAt } from './columns.ts';
 
-/** Additions and deductions of every payroll of a person. */
+/** Recurring additions to and deductions from a person's pay. */
 export const userPayAdjustmentsTable = sqliteTable(
   'user_pay_adjustments',
   {
