@@ -50,8 +50,9 @@ export const NOTHING_FETCHED: PullState = {
 };
 
 /**
- * Where the rows of a response come from: the store server, the device, or the device because the server could not be
- * reached. In the last case rows may be missing.
+ * Where the rows of a response come from. 'cloud': a phone got them from the store server. 'local': the phone or the
+ * store server used its own. 'local-partial-cloud-unreachable': a phone used its own because it could not reach the
+ * server, so rows may be missing.
  */
 export type DataSource = 'cloud' | 'local' | 'local-partial-cloud-unreachable';
 

@@ -28,7 +28,8 @@ interface TableFacts<Field extends string = string> {
   sameBy?: readonly string[];
   /**
    * Two devices may give different records a value that only one may have, such as a username. One of the two records
-   * then gets the value that these functions make. Each unique index needs this, `sameBy`, or a rule in `settleClash`.
+   * then gets the value that these functions make. Each unique index, except on sync ids, needs this, `sameBy`, or a
+   * rule in `settleClash`.
    */
   onlyOneHas?: { readonly [Name in Field]?: (taken: string, attempt: number) => string | null };
   /**

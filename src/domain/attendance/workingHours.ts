@@ -48,8 +48,8 @@ export function hoursForPayroll(day: string, { override, weekly, person }: Sched
 }
 
 /**
- * Whether somebody is off on a day. Without weekly hours they are off only if that was entered for the day. Leave is no
- * day off, because it is taken from a workday.
+ * Whether somebody is off on a day. Without weekly hours they are off only if that was entered for the day. Leave does
+ * not make a workday a day off.
  */
 export function isDayOff(day: string, schedules: Schedules): boolean {
   const { weekly, override } = schedules;

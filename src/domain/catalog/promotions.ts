@@ -18,8 +18,8 @@ export interface Promotion {
   /** The least quantity in one line, or in all lines of a bundle, that a lower price needs. */
   minQty: number;
   /**
-   * "fixed" is the new price of a unit for "single", and an amount off each unit for "bundle". "total" is the price of
-   * `minQty` units.
+   * "fixed" is the new price of a unit for "single", and an amount off each unit for "bundle". "total" is only for
+   * "bundle": the price of `minQty` units.
    */
   discountType: 'percent' | 'fixed' | 'total';
   discountValue: number | null;

@@ -47,7 +47,7 @@ export function stockSummaryCounts(products: readonly ProductRecord[], stockOf: 
   };
 }
 
-/** A summary lists at most this many rows. It only gives the number of further ones. */
+/** A summary lists at most this many rows. */
 const SHOWN = 8;
 
 export interface CategoryStockRow {

@@ -115,9 +115,9 @@ export function customerDueStatus(
 type Entry = Pick<CustomerLedgerEntry, 'type' | 'amount' | 'orderId'>;
 
 /**
- * The purchases on credit that are not paid off. `entries` are all ledger entries of a customer, the newest first. A
- * refund lowers the purchase that it belongs to. Payments pay the oldest purchases first, so the newest ones are open,
- * up to the amount that the customer owes.
+ * The debts that are not paid off, usually purchases on credit. `entries` are all ledger entries of a customer, the
+ * newest first. A refund lowers the purchase that it belongs to. Payments pay the oldest debts first, so the newest
+ * ones are open, up to the amount that the customer owes.
  */
 export function openPurchases<E extends Entry>(entries: readonly E[]): E[] {
   const returns = entries.filter(({ type, orderId }) => (type === 'refund' || type === 'void') && orderId !== null);
