@@ -23,7 +23,7 @@ const t = sqliteTable('orvek_pull_marker', {
    */
   lastMigration: integer('last_migration'),
   historyWindowed: integer('history_windowed', { mode: 'boolean' }).notNull().default(false),
-  /** The time from which this device has all of the history. Null until everything was fetched once. */
+  /** The time from which this device has all of the history. Null until a complete pull sets it. */
   historyFrom: integer('history_from'),
   /** The id up to which old reference numbers were fetched (`fetchOldReferences`). */
   referencesAfter: integer('references_after').notNull().default(0),

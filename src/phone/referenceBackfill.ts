@@ -13,8 +13,8 @@ let isRunning = false;
 
 /**
  * Fetches the reference numbers with which remittances were first recorded, so that this phone also refuses a number
- * whose remittance is older than the phone's data. An interrupted fetch goes on where it stopped. After the last page
- * it never runs again.
+ * whose remittance is older than the phone's data. `marker` says how far this has come: an interrupted fetch goes on
+ * there, and a complete one is not repeated.
  */
 export async function fetchOldReferences(device: Device, access: ServerAccess, marker: PullMarker): Promise<void> {
   if (isRunning) return;

@@ -133,7 +133,7 @@ async function withoutWaitingChanges(
     const [id, syncId] = [Number(row.id), String(row.syncId)];
     const items: Fields[] = linesOf.get(id) ?? [];
     // The payments are sent too, waiting ones included, and the server adds the approved ones to the paid amount. Only
-    // the money that a cashier paid at the register has no payment of its own, so it stays in the order.
+    // the register expense with which an order began has no payment of its own, so its amount stays in the order.
     if (isPurchase) {
       const added = sum(paymentsOf.get(id) ?? [], approvedAmount);
       row.amountPaid = String(withoutRoundingNoise(Number(row.amountPaid) - added));

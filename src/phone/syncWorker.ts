@@ -42,8 +42,8 @@ export class SyncWorker {
   #failCount = 0;
   #nextRetryAt = 0;
   /**
-   * The last pull failed without a connection, so the next one runs as soon as a push gets through. After a server
-   * error or over a weak signal, the usual pause is kept.
+   * The last pull failed without a connection, or because of this phone's database. So the next one runs as soon as a
+   * push gets through. After a server error or over a weak signal, the usual pause is kept.
    */
   #wasCutOff = false;
   #fetched = 0;

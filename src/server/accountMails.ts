@@ -136,10 +136,7 @@ export async function sendVerificationCode(work: Work, account: Account): Promis
 
 const codeHash = (accountId: number, code: string): string => hash('sha256', `${accountId} ${code}`);
 
-/**
- * Counts a mail to the owner. Returns false if there were too many, so that nobody floods a mailbox from the sign-in
- * screen.
- */
+/** Counts a mail to the owner. Returns false if there were too many, so that nobody can flood a mailbox. */
 function countMail({ host }: Work, { email }: Account): boolean {
   const key = [`mail ${email}`] as const;
   if (host.failures.isExceeded(key)) return false;

@@ -6,7 +6,7 @@ import { orvekAccountsTable as t } from '../database/schema/index.ts';
 import { PUSHED_TABLES } from '../database/sync/steps.ts';
 
 /**
- * Closes an account at once: nobody can sign in to it any more, and its email can open another. `removeClosedAccounts`
+ * Closes an account at once: its owner can't sign in any more, and its email can open another. `removeClosedAccounts`
  * removes the data.
  */
 export async function closeAccount(work: Work, id: number): Promise<void> {

@@ -16,9 +16,9 @@ import { type ChangeOutcome, findStoredRow, sendAgain, storeReceived } from './r
 
 /**
  * Stores a purchase order. Payments are sent separately and change the paid amount here, so the amount in the order
- * itself is ignored. The exceptions are a new order, and one that a cashier paid at the register, because it has no
- * payment record (`isPaidByItself`). If somebody else has changed the order since the device read it, total and payment
- * status are computed again.
+ * itself is ignored. The exceptions are a new order, and a correction of the register expense with which an order
+ * began, because that has no payment record (`isPaidByItself`). If somebody else has changed the order since the device
+ * read it, total and payment status are computed again.
  */
 export async function storePurchaseOrder(work: Work, record: Body, arrival: Arrival): Promise<ChangeOutcome> {
   const t = purchaseOrdersTable;

@@ -125,8 +125,7 @@ async function storeProduct(work: Work, record: Body, arrival: Arrival): Promise
 
 /**
  * Corrects `pricedCost`, the cost that the prices were last decided for, when two devices receive goods at the same
- * time. The value comes from the device whose prices were kept. A device that has not changed the prices can only raise
- * it.
+ * time. The value comes from the device whose prices were kept. Any other device can only raise it.
  */
 async function keepPricedCost(
   work: Work,
@@ -290,8 +289,8 @@ async function storeHoliday(work: Work, record: Body, arrival: Arrival): Promise
 }
 
 /**
- * Stores settings. An account has one record of them, of which devices send only the changed fields. The list of
- * devices is merged, because the sender may not have all of them yet.
+ * Stores settings. An account has one record of them, and an update has only the changed fields. The list of devices is
+ * merged, because the sender may not have all of them yet.
  */
 async function storeSettings(work: Work, { knownDevices, ...record }: Body, arrival: Arrival): Promise<ChangeOutcome> {
   const t = posSettingsTable;

@@ -83,7 +83,7 @@ export async function resendIfDecided(
   return isFinal;
 }
 
-/** How far a record has come; -1 while nothing is decided. */
+/** How far a record has come; -1 while its status is not final. */
 const stepOf = (table: SQLiteTable, status: unknown): number =>
   syncRulesOf(table).final?.findIndex((step) => step.includes(String(status))) ?? -1;
 

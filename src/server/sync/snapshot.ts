@@ -10,11 +10,11 @@ import { ONBOARD_STEPS, syncRulesOf } from '../../database/sync/steps.ts';
 export interface SnapshotScope {
   /** Set if the snapshot has only what a sign-in needs. */
   isIdentity?: boolean;
-  /** The snapshot has only what has changed since this time. */
+  /** The lists have only what has changed since this time. */
   changedSince?: number;
   /** The snapshot also lists what was deleted since this time. */
   deletedSince?: number;
-  /** Records that every day adds to are included from this time on, and older ones that were still open. */
+  /** Records that every day adds to are included from this time on, and older ones that devices still need. */
   historyFrom: number;
   /**
    * Records that every day adds to are included only if they were written since this time, by the clocks of the devices
