@@ -218,8 +218,8 @@ export const receivedQuantity = (arrivals: readonly ReceivedItem[]) =>
   withoutRoundingNoise(sum(arrivals, ({ receivedQty }) => numberOrZero(receivedQty)));
 
 /**
- * Fills in the unit and the price of each line of a delivery. Goods taken out again get the price at which they were
- * received.
+ * Fills in the unit and the price of the lines of a delivery that have none. For goods taken out again, that is the
+ * price at which they were received.
  */
 export function pricedDelivery(order: Goods, lines: readonly ReceivedItem[]): ReceivedItem[] {
   const arrivals = groupByLine(order);
