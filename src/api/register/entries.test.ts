@@ -242,10 +242,12 @@ test('both entries of a prepaid load keep the same phone number when one is corr
 });
 
 test('the next shift is offered the corrected balance of a hand-off', async () => {
-  const handOff = await entryPath({ accountId: 'A', handoffBalance: 500 }, 'handoff-ewallet-account');
-  await device.ask('PUT', handOff, { amount: 450 });
-  const offered = await device.ask('GET', '/cash-funds/ewallet-account-status?accountId=A');
-  expect(offered.body).toMatchObject({ handoffBalance: 450 });
+  for (const [accountId, handoffBalance] of Object.entries({ A: 500, B: 0 })) {
+    const handOff = await entryPath({ accountId, handoffBalance }, 'handoff-ewallet-account');
+    await device.ask('PUT', handOff, { amount: 450 });
+    const offered = await device.ask('GET', `/cash-funds/ewallet-account-status?accountId=${accountId}`);
+    expect(offered.body).toMatchObject({ handoffBalance: 450 });
+  }
 });
 
 test('a deleted hand-off gives the account back, unless the register is closed or another one has opened it since', async () => {

@@ -249,10 +249,14 @@ function editedExpense(entry: CashFundAdjustment, body: Body): CashFundAdjustmen
   return edited;
 }
 
-/** Applies an edit. The typed amount has no sign, so money that went out stays money that went out. */
+/**
+ * Applies an edit. The typed amount has no sign, so money that went out stays money that went out. That includes the
+ * hand-off of an empty account.
+ */
 function editedEntry(entry: CashFundAdjustment, { amount, category, note }: Body): CashFundAdjustment {
   const edited = { ...entry };
-  if (amount !== undefined) edited.amount = positiveAmount(amount) * (entry.amount < 0 ? -1 : 1);
+  const wentOut = entry.amount < 0 || (entry.type === 'handoff' && entry.amount === 0);
+  if (amount !== undefined) edited.amount = positiveAmount(amount) * (wentOut ? -1 : 1);
   if (category !== undefined) edited.category = optionalText(category) ?? refuse(400, 'Category cannot be empty.');
   if (note !== undefined) edited.note = optionalText(note) ?? undefined;
   return edited;
