@@ -80,6 +80,9 @@ test('somebody who leaves after being paid in advance can get the rest before pa
   const left = { payments, clocked: clocked('1 08:00-17:00', '2 08:00-17:00', '3 08:00-17:00') };
   const now = new Date('2026-06-05T09:00+08:00');
   expect(isPartlyPaid(pay({ ...left, person }, { now }), now)).toBe(true);
+  // The mark may be for the days up to the last one, if that day was entered before.
+  const upToLastDay = payments.map((mark) => ({ ...mark, periodEndBucket: '2026-06-03' }));
+  expect(isPartlyPaid(pay({ ...left, person, payments: upToLastDay }, { now }), now)).toBe(true);
   expect(isPartlyPaid(pay(left, { now }), now)).toBe(false);
 });
 

@@ -123,7 +123,7 @@ export function isPartlyPaid(item: PayrollSums, now = new Date()): boolean {
   const today = formatLocalDate(now);
   const hasLeft = item.employmentStatus === 'terminated' && (item.terminatedAt ?? '') < today;
   return (
-    (hasLeft && today <= item.periodEndBucket) ||
+    (hasLeft && today <= item.payDateBucket) ||
     item.periodStartBucket === formatLocalDate(periodBefore(item.paySchedule, now).start)
   );
 }
