@@ -120,8 +120,12 @@ export async function untilProductsLoaded(page: Page) {
 }
 
 /** Lets the server handle the next request to this path, but drops its response. */
-export const loseAnswer = (page: Page, path: string) =>
-  page.route(path, (route) => route.fetch().then(() => route.abort()), { times: 1 });
+export async function loseAnswer(page: Page, path: string) {
+  await page.route(path, (route) => route.fetch().then(() => route.abort()), { times: 1 });
+  // On a busy machine, the browser may still send the next request past the route. So let it send one that doesn't
+  // matter.
+  await page.evaluate(() => fetch('/').then((response) => response.text()));
+}
 
 /**
  * Enters a number, a date ("2026-12-24") or a time key by key, as people do. Clicks into the field first if the cursor
