@@ -4,7 +4,7 @@ import type { BenchShop } from './shop.ts';
 const ADS = 10;
 const STATE = '/api/customer-display/state?media=links';
 
-/** The customer's screen asks for news every ten seconds, all day, so the response must not contain the pictures. */
+/** In a browser, the customer's screen polls every ten seconds, so the response must not contain the ads' files. */
 export async function customerDisplayFigures({ ask }: BenchShop): Promise<Figure[]> {
   const ids: number[] = [];
   for (let ad = 0; ad < ADS; ad++) {

@@ -31,7 +31,7 @@ async function screen(shop: BenchShop): Promise<Figure[]> {
   ];
 }
 
-/** The list of orders with all fields, and the brief one, which the screen fetches again after every change. */
+/** The list of orders with all fields, and the brief one, which the screen fetches again after changes. */
 async function listsOfOrders({ server, ask }: BenchShop): Promise<Figure[]> {
   const bare = await openBareServer(async () => [
     await server.database.all('SELECT * FROM purchase_orders WHERE orvek_account_id = 2 ORDER BY created_at'),

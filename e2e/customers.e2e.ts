@@ -35,7 +35,7 @@ test('a sale on credit needs no mouse, and the customer can pay all of it later'
   await page.keyboard.press('Tab');
   await page.locator('button:focus', { hasText: 'Cancel' }).waitFor();
   await page.keyboard.press('Shift+Tab');
-  // A scan while a name is being typed buys nothing and charges nobody.
+  // A scan into the customer search buys nothing and charges nobody.
   await scan(page, RICE);
   await page.getByText('Finish or cancel the payment, then scan again').waitFor();
   // An Enter before a customer is named charges nobody either.

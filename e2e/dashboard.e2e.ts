@@ -143,7 +143,7 @@ test('a long list of sales has pages, and a search begins with the first one', a
   await page.getByLabel('Search ref, cashier…').fill('old');
   await page.getByText('Page 1 of 3').waitFor();
   await page.getByRole('row', { name: /OLD-51 / }).waitFor();
-  // Only picking a day changes the period, not a later search.
+  // A later search does not change the period back to the picked day.
   const today = page.getByRole('button', { name: 'Today', exact: true });
   await today.click();
   await page.getByLabel('Search ref, cashier…').fill('ol');

@@ -42,7 +42,7 @@ test('a sale keeps its invoice number on the first print, on copies and when it 
     await page.keyboard.type('50');
     await page.keyboard.press('Enter');
     await page.getByText('Sale Complete!').waitFor();
-    // For a moment the dialog ignores Enter and clicks, so that nobody closes it before reading the change.
+    // For a moment the dialog ignores Enter and clicks, so that a second press of "Confirm Sale" doesn't close it.
     await page.waitForTimeout(450);
     await page.getByRole('button', { name: 'Print Receipt' }).click();
   }

@@ -158,7 +158,7 @@ test('with all branches shown, the editor shows and sets the stock of the person
     { branchId: main.id, stock: 50 },
     { branchId: annex.id, stock: 11 },
   ]);
-  // Simulate a shop that has added its branches since the stock of this product last changed.
+  // Simulate a product whose stock last changed before stock was stored by branch.
   await open.shop.db.delete(productBranchStockTable);
   await page.getByRole('button', { name: 'Adjust' }).click();
   await page.getByText(`Current stock: 61 (${annex.name} only)`).waitFor();
@@ -239,7 +239,7 @@ test('after a dialog closes or a box is ticked, typing or scanning searches for 
   expect(await box.isChecked()).toBe(false);
   await page.keyboard.type('milk', { delay: 90 });
   expect(await search.inputValue()).toBe('milk');
-  // A space beside all controls scrolls the page.
+  // A space beside all controls starts no search.
   await search.blur();
   await page.keyboard.press('Space');
   expect(await search.inputValue()).toBe('milk');

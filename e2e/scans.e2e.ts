@@ -228,7 +228,7 @@ test('a scanner that ends with Tab works at the till, even while a search text i
   await page.keyboard.type('500');
   await page.keyboard.press('Enter');
   await page.getByText('Sale Complete!').waitFor();
-  // For a moment the dialog ignores Enter and clicks, so that nobody closes it before reading the change.
+  // For a moment the dialog ignores Enter and clicks, so that a second press of "Confirm Sale" doesn't close it.
   await page.waitForTimeout(450);
   await press(page, /Print Receipt/);
   await page.locator('iframe').waitFor({ state: 'attached' });

@@ -67,7 +67,7 @@ export function markToursSeen() {
   };
 }
 
-/** A phone on which nobody has signed in yet. */
+/** A phone with its own browser profile, so nobody is signed in at first. */
 export interface Phone {
   context: BrowserContext;
   page: Page;
@@ -129,7 +129,7 @@ export async function loseAnswer(page: Page, path: string) {
 
 /**
  * Enters a number, a date ("2026-12-24") or a time key by key, as people do. Clicks into the field first if the cursor
- * is elsewhere. `fill()` would empty the field first, which nobody does at a counter: use it for text only.
+ * is elsewhere. `fill()` replaces the whole value at once, without pressing keys: use it for text only.
  */
 export async function enter(field: Locator, text: string) {
   const { isDate, hasCursor, isCorrected } = await field.evaluate((element: HTMLInputElement) => ({

@@ -5,7 +5,8 @@ export const root = fileURLToPath(new URL('..', import.meta.url));
 
 /**
  * Creates a folder of the project again unless it `isCurrent`. `make` writes it into a temporary folder and returns 0
- * on success; only then does it replace the old one. If two programs do this at once, the first result stays.
+ * on success; only then does it replace the old one. If two programs do this at once, the second keeps the result of
+ * the first if that `isCurrent`.
  */
 export function replaceFolder(name, isCurrent, make) {
   const folder = root + name;

@@ -50,7 +50,7 @@ function findServer() {
   if (base) setApiBaseUrl(base);
   if (!globalThis.__orvekOffline) return;
   try {
-    // A phone sends its requests to this server only while its engine isn't running.
+    // This server answers the page while the phone's engine isn't running.
     const { cloudUrl } = JSON.parse(localStorage.getItem('orvek.offline.sync') ?? '{}');
     if (cloudUrl) setApiBaseUrl(cloudUrl);
   } catch {

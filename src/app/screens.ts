@@ -35,7 +35,7 @@ export interface Screen {
   open?: boolean;
 }
 
-/** Every screen there is, in the order of the menu. */
+/** The screens, in the order of the menu. */
 export const screens: readonly Screen[] = [
   {
     path: '/',

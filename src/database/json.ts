@@ -1,8 +1,8 @@
 import { Column, is, type SQL, sql } from 'drizzle-orm';
 
 /**
- * SQL: a row as the JSON text of a record, as JSON.stringify would write it. A list of thousands is answered three
- * times as fast this way as with an object for each row.
+ * SQL: a row as the JSON text of a record. A list of thousands is answered three times as fast this way as with an
+ * object for each row.
  */
 export function jsonObject(fields: Record<string, Column | SQL>): SQL<string> {
   const members = Object.entries(fields).map(

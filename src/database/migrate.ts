@@ -24,8 +24,8 @@ export const migrationBundle: MigrationBundle = bundle;
 export const LAST_MIGRATION = Math.max(...bundle.migrations.map(({ idx }) => idx));
 
 /**
- * Applies the migrations that the database has not recorded yet, all in one commit: a start that is interrupted leaves
- * the database as it was. A migration that fails is undone. The ones before it stay, unless `allOrNothing` is set.
+ * Applies the migrations that the database has not recorded yet, all in one commit: a start that is interrupted applies
+ * none of them. A migration that fails is undone, and with `allOrNothing` the ones before it, too.
  */
 export async function runOfflineMigrations(
   database: Database,
@@ -47,7 +47,7 @@ export async function runOfflineMigrations(
         await apply(tx, entry);
       } catch (error) {
         if (allOrNothing) throw error;
-        // On a full disk SQLite has already undone everything.
+        // After a full disk `tx` runs no more statements.
         await tx.exec('ROLLBACK TO entry').catch(() => {
           throw error;
         });
@@ -94,8 +94,8 @@ async function apply(tx: Statements, { idx, tag, statements }: MigrationEntry): 
 }
 
 /**
- * Whether an error only says that the table or column of a statement exists already. Some databases already have a part
- * of a migration when it runs.
+ * Whether an error only says that what a statement adds exists already. Some databases already have a part of a
+ * migration when it runs.
  */
 export function isToleratedDdlError(message: string): boolean {
   return /already exists|duplicate column/i.test(message);

@@ -5,8 +5,8 @@ import type { Statements } from './database.ts';
 type FoundRow<F extends Record<string, SQLiteColumn>> = { [K in keyof F]: GetColumnData<F[K]> };
 
 /**
- * Makes a function that finds one row by the values of its key columns. It is for lookups of every request: the query
- * layer builds the SQL text each time, which takes ten times as long as the search itself.
+ * Makes a function that finds one row by the values of its key columns. It is for frequent lookups: the query layer
+ * builds the SQL text each time, which takes ten times as long as the search itself.
  */
 export function rowFinder<F extends Record<string, SQLiteColumn>>(
   fields: F,

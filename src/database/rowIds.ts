@@ -8,8 +8,7 @@ export const IDS_PER_DEVICE = 10_000_000_000;
 
 /**
  * Reserves `count` new ids for rows of the table and returns the first. Every device numbers its rows in a range of its
- * own, so that a row keeps its id on every device; SQLite's own numbering would go on from the highest id of any
- * device.
+ * own, so that a row can keep its id on others; SQLite's own numbering would go on from the highest id of any device.
  */
 export async function nextRowIds(
   statements: Statements,

@@ -62,7 +62,7 @@ const valuesOf = (row: object): Values => new Map(Object.entries(row).filter(([,
 
 interface Statement {
   text: string;
-  /** A value for each default, and an open parameter for everything else. */
+  /** Default values, and open parameters for the rest. */
   params: unknown[];
 }
 

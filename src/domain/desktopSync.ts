@@ -64,7 +64,7 @@ export interface PullResult {
 
 export type Verdict = 'in_sync' | 'local_ahead' | 'cloud_ahead' | 'mismatch' | 'cloud_unreachable';
 
-/** Compares the rows of each table on this device and in the cloud. `summary` has the number of tables by verdict. */
+/** The row counts of tables on this device and in the cloud. `summary` has the number of tables by verdict. */
 export interface SyncReconcileReport {
   summary: Record<Verdict, number>;
   cloudError?: string | null;

@@ -8,7 +8,7 @@ export class Markup {
 
 type Content = string | number | Markup | Content[] | false | null | undefined;
 
-/** Builds the HTML of a document and escapes every inserted value: html`<p>${customer.name}</p>`. */
+/** Builds the HTML of a document and escapes inserted text: html`<p>${customer.name}</p>`. */
 export function html(parts: TemplateStringsArray, ...contents: Content[]): Markup {
   return new Markup(String.raw({ raw: parts }, ...contents.map(write)));
 }

@@ -2,8 +2,8 @@ export const ROLES = ['admin', 'manager', 'multibranch', 'cashier', 'staff'] as 
 export type Role = (typeof ROLES)[number];
 
 /**
- * The roles that have each right. A new role has none until it is added here. Screens and routes check these rights. A
- * refusal lists the roles in this order.
+ * The roles that have each right, in the order in which `requireRight` lists them. A new role has none until it is
+ * added here.
  */
 export const RIGHTS = {
   /** Decides what only an admin may, such as devices, positions, and deleting the whole catalogue. */
@@ -87,7 +87,7 @@ export interface EndedSignIn {
   why: 'newPassword' | 'dismissed' | 'unused' | 'lostData' | 'accountDeleted';
 }
 
-/** The response to a device on which nobody is signed in. */
+/** The response of `/api/auth/me` if nobody is signed in. */
 export interface NobodySignedIn {
   error: string;
   /** Whether the device belongs to no business account, or not any more. */
@@ -120,7 +120,7 @@ export function approvalRefusal(supervisor: Supervisor, actingRole?: Role, actin
   return isOther || may(role, 'runTheStore') ? undefined : 'An admin or a different manager is required.';
 }
 
-/** "AR2T" for "Ana Reyes (2nd till)": letters and digits only. */
+/** "AR2T" for "Ana Reyes (2nd till)" */
 export function nameInitials(name?: string | null): string {
   const words = name?.split(/\s+/) ?? [];
   return words.map((word) => /[\p{L}\p{N}]/u.exec(word)?.[0].toUpperCase()).join('') || '—';

@@ -6,7 +6,7 @@ export interface Days {
   to: string;
 }
 
-/** The periods that a screen can offer. Each screen offers some of them. */
+/** Periods that a screen can offer. */
 export const periodLabels = {
   today: 'Today',
   yesterday: 'Yesterday',
@@ -111,7 +111,7 @@ export function shortDayLabel(day: string): string {
   return `${MONTH_NAMES[month - 1]?.slice(0, 3)} ${date}`;
 }
 
-/** "Mar 05", where days stand below each other. */
+/** "Mar 05" */
 export function formatShortDay(day: string): string {
   return `${shortDayLabel(day).slice(0, 3)} ${day.slice(8)}`;
 }

@@ -1,7 +1,4 @@
-/**
- * The topics of data. After a change, its topic is announced to all screens of the business, and those that show such
- * data reload it.
- */
+/** The topics under which changes are announced, so that screens can load the new data. */
 export type Topic =
   | 'attendance'
   | 'branches'

@@ -183,7 +183,7 @@ test('if two phones mark a wage as paid, the first mark is kept on all devices',
   const phones = [await openPhone(), await openPhone()];
   await phones[1]!.ask('POST', '/auth/login', { username: rosa.user.username, password: PASSWORD });
   for (const phone of phones) await phone.goOnline(false);
-  // Each phone sends the amount that its screen showed: the first at noon, the second in the evening.
+  // Each phone sends the amount that its screen showed.
   for (const [at, phone] of phones.entries()) await phone.ask('POST', mark, { ...month, salary: [400, 600][at] });
   const PAID = `SELECT paid_by_name, kept ->> '$.handedOut', kept ->> '$.outcome.earned.grossSalary',
       kept ->> '$.outcome.days.2023-03-03'

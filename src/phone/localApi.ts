@@ -31,7 +31,7 @@ const WITH_OLD_RECORDS = /^\/api\/(orders|remittance|attendance)\/\d+/;
 /** This refusal is sent with 409, because a 404 would mean that the record was deleted everywhere. */
 const NOT_HERE = 'This record is not on this phone. If it is an old one, change it on a till.';
 
-/** Builds everything between the page and the device's data: the routes that answer, and the sync. */
+/** Builds the routes that answer the page, and the sync with the store server. */
 export async function buildEngine(
   place: Omit<Device, 'marker'>,
   serverUrl: string,

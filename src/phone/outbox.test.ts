@@ -94,7 +94,7 @@ test.each([
 ])('one change that %s does not hold up the others, which arrive in order', async (_, given, status) => {
   await queue(...Array.from({ length: 9 }, (_, at): Change => [`row ${at}`, at]));
   answer = (entries) => (entries.some(({ payload }) => payload === 4) ? given : takeAll(entries));
-  // `push` returns false while nobody knows whether the server has the change that got no answer.
+  // `push` returns false if the answer to a stock change is lost.
   expect([await push(), await push()]).toEqual(Array(2).fill(given !== undefined));
   expect(await left()).toEqual([`4,${status}`]);
   expect(batches.filter((batch) => !batch.includes(4)).flat()).toEqual([0, 1, 2, 3, 5, 6, 7, 8]);

@@ -24,7 +24,7 @@ export class Outbox {
    * others arrive.
    */
   #unanswered = 0;
-  /** The last transaction that queued anything, and when. */
+  /** The last transaction of `enqueue`, and its time. */
   #transaction?: Statements;
   #enqueuedAt = 0;
 
@@ -51,14 +51,14 @@ export class Outbox {
     );
   }
 
-  /** Whether the server took a batch during the last `push`. */
+  /** Whether the last `push` got results from the server. */
   get hasGotThrough(): boolean {
     return this.#hasGotThrough;
   }
 
   /**
-   * Sends the account's changes, the oldest first. Returns false if the response to an amount to add was lost. The
-   * server's stock and sums may or may not include that amount, so nothing should be pulled until it is sent again.
+   * Sends waiting changes of the account. Returns false if the response to an amount to add was lost. The server's
+   * stock and sums may or may not include that amount, so nothing should be pulled until it is sent again.
    */
   async push(access: ServerAccess, orvekAccountId: number): Promise<boolean> {
     this.#state.running = true;
@@ -84,8 +84,8 @@ export class Outbox {
   }
 
   /**
-   * Queues the changes again that were sent after a time, because a restored server has lost them. They keep their ids,
-   * and so come before all later changes.
+   * Queues changes again that were sent after a time, because a restored server has lost them. They keep their ids, and
+   * so come before all later changes.
    */
   async requeueSince(tx: Statements, orvekAccountId: number, time: number): Promise<void> {
     const lost = 'orvek_account_id = ? AND noted_at > ?';
@@ -135,7 +135,7 @@ export class Outbox {
     return (await this.#database.run("UPDATE sync_outbox SET status = 'pending' WHERE status = 'failed'")) > 0;
   }
 
-  /** Sends all waiting changes in batches. Returns the error that stopped this, if any. */
+  /** Sends waiting changes in batches. Returns the error that stopped this, if any. */
   async #sendAll(access: ServerAccess, orvekAccountId: number): Promise<string | undefined> {
     let most = MOST_AT_ONCE;
     let after = this.#unanswered;
@@ -303,7 +303,7 @@ interface StoredEntry {
 
 interface PushAnswer {
   results: PushResult[];
-  /** The time of the last entry in the server's change log. */
+  /** The latest time in the account's change log. */
   notedAt?: number;
 }
 

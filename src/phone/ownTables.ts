@@ -11,8 +11,8 @@ export async function createOwnTables(database: Database): Promise<void> {
 }
 
 /**
- * Sets `last_migration` on a phone that pulled before this column existed. The migrations of the last minutes were run
- * by this start, and are newer than the phone's data.
+ * Sets `last_migration` on a phone that pulled before this column existed. This start may have run newer migrations,
+ * so those of the last minutes don't count.
  */
 const NOTE_LAST_MIGRATION = `
   UPDATE orvek_pull_marker SET last_migration =

@@ -5,25 +5,23 @@ import { queries } from '../database/drizzle.ts';
 import type { Device } from './device.ts';
 
 /**
- * How far this device has pulled the data of each business that it was ever bound to. This is in the same database as
- * the data, so that it can't claim more than is there.
+ * How far this device has pulled the data of each business. This is in the same database as the data, so that both are
+ * lost together.
  */
 const t = sqliteTable('orvek_pull_marker', {
   orvekAccountId: integer('orvek_account_id').primaryKey(),
   /** The number that the store server has given this device. New rows get ids from the range of this number. */
   deviceNumber: integer('device_number').notNull(),
-  /** When the last complete pull began, by the server's clock. Null until everything was fetched once. */
+  /** When the last complete pull began, by the server's clock. Null until the first one is complete. */
   pulledAt: text('pulled_at'),
-  /** The time in the server's change log up to which this device has everything. */
+  /** The time in the server's change log from which the next pull continues. */
   notedAt: integer('noted_at'),
   /** The time of the last change that a restored server still has. Null once somebody has read the notice. */
   restoredTo: integer('restored_to'),
-  /**
-   * The last migration that the app knew at its last pull. Data in columns and tables of later ones was left out then.
-   */
+  /** The last migration that the app knew at its last complete pull. Data in later columns and tables was left out. */
   lastMigration: integer('last_migration'),
   historyWindowed: integer('history_windowed', { mode: 'boolean' }).notNull().default(false),
-  /** The time from which this device has all of the history. Null until a complete pull sets it. */
+  /** The time from which this device has the history. Null until a complete pull sets it. */
   historyFrom: integer('history_from'),
   /** The id up to which old reference numbers were fetched (`fetchOldReferences`). */
   referencesAfter: integer('references_after').notNull().default(0),

@@ -196,7 +196,7 @@ test.each([
       await copy.restore();
 
       await seller.goOnline(true);
-      // In the second round the office repeats the steps, because the phone that took them may never connect again.
+      // The office may repeat the steps, because the phone that took them may never connect again.
       if (isDoneAgain && before.length > 0) {
         for (const step of since) expect((await office.post(`/api${path}/${step}`)).status).toBe(200);
       }
@@ -216,7 +216,7 @@ test.each(['office', 'phone'])(
     const isOffice = receiver === 'office';
     let copy = await shop.backUp();
     const path = `/stock-transfers/${(await office.post('/api/stock-transfers', form)).body.id}`;
-    // If the backup already has the transfer, only a phone that has changed its status sends it again.
+    // If the backup already has the transfer, only a phone that has changed it sends it again.
     if (!isOffice) copy = await shop.backUp();
     for (const step of ['approve', 'send']) await office.post(`/api${path}/${step}`);
     await phone.goOnline(true);
@@ -277,7 +277,7 @@ test('phones and office agree on all tables after random work with a restored ba
   for (let run = 1; run <= 4; run++) await play(run);
 });
 
-/** Does random work, the same each time for the same `run`. Refused requests change nothing. */
+/** Does random work. `run` is the seed. Refused requests change nothing. */
 async function play(run: number): Promise<void> {
   let seed = run;
   const any = (count: number) => {

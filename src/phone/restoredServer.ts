@@ -20,7 +20,7 @@ import { sum, withoutRoundingNoise } from '../domain/numbers.ts';
 /** The store server lacks a change that it had reported to this phone before, so it was restored from a backup. */
 export class ServerRestored extends Error {
   constructor(
-    /** The time of the last change that both the phone and the server have. */
+    /** The time of the last change that the server still has. */
     readonly restoredTo: number,
   ) {
     super('The store server was restored from an older backup.');

@@ -73,7 +73,7 @@ export async function clockOutTimeFor(work: Work, { userId, clockIn }: StoredRec
 
 /**
  * The clock-out time for somebody who has left the job without clocking out. Undefined for people who work here, and
- * while the person may still be at work for the last time.
+ * before that time.
  */
 export async function loadAssumedClockOut(
   work: Work,
@@ -88,7 +88,7 @@ export async function loadAssumedClockOut(
 
 /**
  * Ends the open record of somebody who left the job without clocking out and now comes back. Otherwise they would seem
- * to have worked all the time since then.
+ * to have worked all the time since then. The record stays open if they may still be at work.
  */
 export async function endOpenRecordOnReturn(work: Work, person: StoredUser): Promise<void> {
   const open = await findOpenRecord(work, person.id);

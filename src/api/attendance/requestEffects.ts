@@ -79,7 +79,7 @@ async function isSwapped(
     .from(t)
     .where(and(belongsToAccount(work, t), eq(t.type, 'shift_swap'), eq(t.status, 'approved'), isSame))
     .orderBy(asc(t.decidedAt));
-  // An approved request that was filed before an earlier approval has exchanged nothing, so its approval is skipped.
+  // An approved request that was filed before an earlier exchange has exchanged nothing, so its approval is skipped.
   let swappedAt = new Date(0);
   for (const { createdAt, decidedAt } of approved) {
     if (decidedAt && createdAt >= swappedAt) swappedAt = decidedAt;
@@ -110,8 +110,8 @@ async function loadScheduledHours(work: Work, userId: number, day: string): Prom
 }
 
 /**
- * Marks each day as leave, and takes paid leave off the balance at once. A day that is already paid leave stays as it
- * is, and is not taken off again.
+ * Marks the days as leave, at most 366, and takes paid leave off the balance at once. A day that is already paid leave
+ * stays as it is, and is not taken off again.
  */
 async function grantLeave(work: Work, request: StoredRequest): Promise<void> {
   const { requesterUserId: userId, targetDate, endDate, leaveKind } = request;

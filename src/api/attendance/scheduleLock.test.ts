@@ -21,7 +21,8 @@ test('the screens are locked outside the scheduled hours, unless a request for t
     Array(3).fill(open),
   );
 
-  // An override replaces the whole day: without valid hours, it is a day off. A second save changes nothing.
+  // An override replaces the whole day: without valid hours, it is a day off. A second save without hours changes
+  // nothing.
   const dayOff = { userId: cashier.user.id, date: '2026-01-06' };
   const { status, body } = await admin.post('/api/user-schedule-overrides', { ...dayOff, morningClockIn: '8:00' });
   expect([status, body]).toMatchObject([201, { morningClockIn: null }]);

@@ -18,9 +18,9 @@ import { shopTime } from '../frame/shopTime.ts';
 import type { Work } from '../frame/work.ts';
 
 // Stock is stored twice: the total of the account on the product, and that of each branch in a row of its own, the
-// shelf. A phone sends a change as an amount to add, never as a new total, so that what two of them sold at the same
-// time adds up. Each change of a shelf, except by a count, is stored with its time, because a count is compared with
-// what was there when it was made.
+// shelf. A phone sends sales and deliveries as amounts to add, never as a new total, so that what two of them sold at
+// the same time adds up. Each change of a shelf, except by a count, is stored with its time, because a count is
+// compared with what was there when it was made.
 
 export const STOCK_DELTA_REASONS = [
   'sale',
@@ -37,8 +37,8 @@ export const STOCK_DELTA_REASONS = [
 export type StockDeltaReason = (typeof STOCK_DELTA_REASONS)[number];
 
 /**
- * Whether somebody corrected the stock by hand. An earlier count becomes void, because nobody knows whether it already
- * included the corrected goods.
+ * Whether somebody corrected the stock by hand. An earlier open count becomes void, because nobody knows whether it
+ * already included the corrected goods.
  */
 const isCorrection = (reason: StockDeltaReason): boolean =>
   reason === 'adjustment' || reason === 'manual_edit' || reason === 'supplier_return';
@@ -164,8 +164,8 @@ export async function takeOverStock(work: Work, closedIds: readonly number[], br
   announceTable(work, shelvesTable);
 }
 
-// Every sale runs these statements once for each line. They add up the stock in the database, to millionths of a piece,
-// and keep it as decimal text: "12", never "12.0".
+// A sale runs these statements for each line with a product. They add up the stock in the database, to millionths of a
+// piece, and keep it as decimal text: "12", never "12.0".
 export const stockSum = (stock: string, delta: string) =>
   `rtrim(rtrim(printf('%.6f', round(CAST(${stock} AS REAL) + ${delta}, 6) + 0.0), '0'), '.')`;
 const sum = (stock: string) => stockSum(stock, '?1');
@@ -217,7 +217,7 @@ async function enqueueDelta(
     delta: number;
     reason: StockDeltaReason;
     at?: number;
-    /** For a correction: the time of the last count of this shelf that the device knows. */
+    /** For a correction: the time of the last committed count of this shelf that the device knows. */
     lastCount?: number;
     productSyncId?: unknown;
     branchSyncId?: unknown;

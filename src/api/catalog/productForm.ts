@@ -88,7 +88,7 @@ function notNegative(value: unknown): string | null {
 
 function photo(value: unknown): string | undefined {
   if (typeof value !== 'string') return refuse(400, 'Product photo is invalid.');
-  // The page may have got a link instead of the photo. If it sends the link back, nobody has changed the photo.
+  // The page may have got a link instead of the photo. If it sends the link back, its user has not changed the photo.
   if (value.startsWith('/api/products/')) return undefined;
   if (value.length > pictures.productPhoto.limit) refuse(400, 'Product photo is too large. Try a different photo.');
   if (!isImage(value)) refuse(400, 'Product photo must be a PNG, JPEG, or WebP image.');

@@ -15,7 +15,7 @@ import type { Work } from '../frame/work.ts';
 
 /**
  * Selects products in the order of their ids, each with its record as JSON text. With `links`, a record has the address
- * of its photo instead of the photo, which would otherwise be sent again after every sale.
+ * of its photo instead of the photo, so that a sale does not send the photo again.
  */
 export function selectProducts(work: Work, photos: 'inside' | 'links', ...conditions: (SQL | undefined)[]) {
   return work.db
@@ -52,7 +52,7 @@ function hasBarcodeWhere(condition: SQL): SQL | undefined {
   return or(isIn(p.barcodes), isIn(p.retailBarcodes), isIn(p.wholesaleBarcodes));
 }
 
-/** All barcodes that a person could also type, such as a short number. */
+/** The barcodes that look like typed text: they have fewer than 6 characters, or a point or a space. */
 export async function selectShortBarcodes(work: Work): Promise<string[]> {
   const { barcodes, retailBarcodes, wholesaleBarcodes } = p;
   const products = await work.db

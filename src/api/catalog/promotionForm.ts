@@ -24,8 +24,8 @@ const fields = {
 } satisfies Record<Exclude<keyof PromotionForm, ReadByKind | 'syncId'>, FieldReader>;
 
 /**
- * Reads a promotion from a request. The kind and the fields that depend on it are always written, so a request without
- * a kind makes a single rule. Other fields change only if the request has them.
+ * Reads a promotion from a request. The kind, the bundle, the points and the tier are always written, so a request
+ * without a kind makes a single rule. Other fields change only if the request has them.
  */
 export async function readPromotionForm(work: Work, body: Body) {
   const form = readFields(body, fields);

@@ -7,7 +7,10 @@ interface Shelf {
   branchId: number;
   productId: number;
   there: number;
-  /** Missing pieces that nobody has booked by hand: in all, and up to the last committed count. */
+  /**
+   * Missing pieces that nobody has booked by hand: now, and when the last booked count was made. Negative if more were
+   * booked than are missing.
+   */
   stolen: number;
   stolenWhenCounted: number;
   countedAt: number;
@@ -73,7 +76,7 @@ async function playShop(seed: number, steps: number) {
     async (shelf, quantity) => {
       const { productId, branchId } = shelf;
       await ask('POST', '/stock-adjustments', { productId, branchId, deltaQty: -quantity, reason: 'damage' });
-      // Somebody books only now what was missing already, perhaps since before the last count.
+      // Nothing leaves the shelf now: the pieces were missing already, or somebody books them by mistake.
       shelf.stolen -= quantity;
       shelf.correctedAt = time;
     },

@@ -140,9 +140,9 @@ export function differenceTotals(differences: readonly { deltaQty: number; costP
 }
 
 /**
- * Corrects the stock by the differences of a count, and stores each one as an adjustment. It sends no stock change to
- * other devices: they get the counts, and the store server works out the differences again, because only it knows all
- * sales and deliveries.
+ * Corrects the stock by the differences of a count, and stores each one as an adjustment. A phone queues no stock
+ * change for this: it sends the counts, and the store server works out the differences again, because a phone may not
+ * know what others have sold.
  */
 export async function bookCounts(
   work: Work,

@@ -197,8 +197,8 @@ function readMovement({ note, ...body }: Body, product: FractionRule | undefined
 }
 
 /**
- * Reads by how much a request changes the stock of a product. Undefined if it is not a number, or a fraction of goods
- * that are sold in whole pieces.
+ * Reads by how much a request changes the stock of a product. The result is undefined or 0 for an unusable quantity,
+ * such as "abc", or a fraction of goods that are sold in whole pieces.
  */
 export function readQuantity(value: unknown, product: FractionRule = { allowFraction: false }): number | undefined {
   const quantity = Number(value);

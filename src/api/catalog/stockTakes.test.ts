@@ -162,7 +162,7 @@ test('a cleared count is removed from its session', async () => {
   device.takeOutbox();
   const { body } = await count({ [products.Salt!]: 2 }, [products.Rice!]);
   expect(Object.keys(body.counts).map(Number)).toEqual([products.Soap, products.Salt]);
-  // Other devices get only the new and the cleared count, not the earlier ones.
+  // The device sends only the new and the cleared count, not the earlier ones.
   expect(JSON.stringify(device.takeOutbox())).not.toContain(`"${products.Soap}"`);
   const again = { counts: { [products.Salt!]: 3 } };
   const { body: saved } = await ask('PUT', `/stock-take-sessions/${id}/counts?counts=saved`, again);

@@ -73,7 +73,7 @@ stockTakes.get('/', managers, longRead, async (req, res) => {
   res.json<StockTakeSession[]>(withOlder(sessions, history, 'startedAt').slice(0, MOST));
 });
 
-/** Reads older sessions from the store server. A phone has all open ones, but only the latest of the others. */
+/** Reads older sessions from the store server. A phone has all open ones, but may lack old ones that are finished. */
 function askServer(req: RouteRequest, res: RouteResponse, id: string, query?: HistoryRead['query']): Promise<History> {
   const tz = resolveTz(req.header('x-orvek-tz'));
   return readHistory(req, res, { path: `/api/sync/stock-take-sessions${id}`, query, tz });
@@ -100,8 +100,8 @@ stockTakes.get('/:id', managers, tillRead, async (req, res) => {
     .where(or(inScope(req, session.categoryId), booked && and(belongsToAccount(req, p), isOneOf([...booked.keys()]))))
     .orderBy(asc(p.name));
   const shelfOf = await shelvesWhenCounted(req, session);
-  // The commit marks the void counts. After it, only a correction from a phone that did not know of a count can make
-  // that count void.
+  // The commit marks the void counts. The store server adds marks later if a device has corrected the stock without
+  // knowing of a count.
   const corrected = new Set(
     session.status === 'open'
       ? products.flatMap((product) => (shelfOf(product).isCorrected ? product.id : []))
@@ -113,7 +113,7 @@ stockTakes.get('/:id', managers, tillRead, async (req, res) => {
       const { qty } = session.counts[product.id] ?? {};
       if (!booked || qty === undefined || corrected.has(product.id))
         return { ...product, stock: shelfOf(product).stock };
-      // Shows the figures of the commit, even if the product was sold since, or is sold in whole pieces now.
+      // Shows the booked difference, even if the product was sold since, or is sold in whole pieces now.
       const { deltaQty = 0, costPrice = product.costPrice } = booked.get(product.id) ?? {};
       const allowFraction = product.allowFraction || !Number.isInteger(deltaQty);
       return { ...product, allowFraction, stock: String(withoutRoundingNoise(qty - deltaQty)), costPrice };
@@ -159,7 +159,8 @@ stockTakes.post('/', managers, async (req, res) => {
 });
 
 /**
- * With `counts=saved` the answer has only the counts of this request, because all counts of a large shop are megabytes.
+ * With `counts=saved` the answer has only the counts of the products in this request, because all counts of a large
+ * shop are megabytes.
  */
 stockTakes.put('/:id/counts', managers, async (req, res) => {
   const { counts, countedAgo, removed } = req.body;
@@ -184,8 +185,8 @@ stockTakes.put('/:id/counts', managers, async (req, res) => {
 });
 
 /**
- * How a session is sent to other devices after somebody has counted: without all of its counts, because `changes` has
- * the new ones. All counts of a large shop are megabytes, and a phone would send them again after each count.
+ * How a phone sends a session to the store server after somebody has counted: without all of its counts, because
+ * `changes` has the new ones. All counts of a large shop are megabytes.
  */
 const onlyNewCounts: SyncOptions<typeof t> = { payload: ({ counts, ...session }) => session };
 

@@ -305,8 +305,8 @@ export async function bookLostGoods(work: Work, transfer: Stored): Promise<void>
 }
 
 /**
- * Distributes the received quantity of each product over its lines. The last line takes any surplus. Products that the
- * request leaves out have arrived completely.
+ * Distributes the received quantity of each product over its lines. The last line takes any surplus. Sent products that
+ * the request leaves out have arrived completely.
  */
 function receivedItems(items: StockTransferItem[], { items: reported }: Body): StockTransferItem[] {
   const arrived = new Map<number, number>();

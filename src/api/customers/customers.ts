@@ -90,7 +90,7 @@ customers.delete('/:id', requireRight('supervise'), async (req, res) => {
   res.status(204).end();
 });
 
-/** The latest ledger entries of all customers, such as what a register has taken since it was opened. */
+/** The latest ledger entries of all customers. What a register has taken comes from `readShift`. */
 customers.get('/ledger/all', longRead, async (req, res) => {
   const cashierId = queryNumber(req, 'cashierId');
   const deviceId = queryText(req, 'deviceId');
@@ -135,7 +135,7 @@ customers.get('/:id/ledger', async (req, res) => {
 type SaleOfEntry = Pick<CustomerStatementEntry, 'orderId' | 'orderRefNumber' | 'orderVoidedAt'>;
 
 /**
- * Finds the sales to which older debts belong. A phone has all debts but only the newest sales, so it asks the store
+ * Finds the sales to which older debts belong. A phone has all debts but may lack old sales, so it asks the store
  * server.
  */
 async function olderSales(

@@ -20,9 +20,9 @@ export interface Dispatched extends DispatchResult {
 export type Dispatch = (request: DispatchRequest, session: StaffSession) => Promise<Dispatched>;
 
 /**
- * Marks a writing route that waits for something slow, such as a password hash or the network. It runs without a
- * transaction and opens one itself with `req.transaction`, so that no other request waits for it. With `isSlow`, only
- * the requests that it picks run in this way.
+ * Lets a route run without a transaction. Use this if it waits for something slow, such as a password hash or the
+ * network, because all other changes wait for an open transaction. To write, open one with `req.transaction`. With
+ * `isSlow`, only the requests that it picks run in this way.
  */
 export function withoutTransaction(handler: Handler, isSlow = (_body: Body) => true): Handler {
   slowHandlers.set(handler, isSlow);
@@ -31,8 +31,8 @@ export function withoutTransaction(handler: Handler, isSlow = (_body: Body) => t
 const slowHandlers = new WeakMap<Handler, (body: Body) => boolean>();
 
 /**
- * Builds the function that answers every request of the API. It finds the route, runs its chain of guards and handler,
- * and returns the first answer.
+ * Builds the function that answers requests to the API. It finds the route, runs its chain of guards and handler, and
+ * returns the first answer.
  */
 export function buildDispatcher(root: RouterShim, database: Database, host: Host): Dispatch {
   const routes = root.flatten();

@@ -85,14 +85,14 @@ export function isDay(value: unknown): value is string {
 }
 
 /**
- * Whether a text is a picture as a data URL and contains nothing else. Pictures are put into pages and printed
- * documents, so other text could become code there.
+ * Whether a text is a PNG, JPEG or WebP picture as a data URL and contains nothing else. Product photos also have links
+ * of their own, and other text could open there as a page with scripts.
  */
 export function isImage(text: string): boolean {
   return /^data:image\/(png|jpeg|jpg|webp);base64,[A-Za-z0-9+/]*={0,2}$/.test(text);
 }
 
-/** Whether a value is a number, or a text that contains only a number. */
+/** Whether a value is a number, or a text with a number and perhaps spaces around it. */
 export function isNumeric(value: unknown): value is number | string {
   if (typeof value !== 'string') return Number.isFinite(value);
   return Number.isFinite(Number(value)) && Number(value) === Number.parseFloat(value);

@@ -8,7 +8,7 @@ import { getSession } from './session.ts';
 
 /**
  * Lets only signed-in staff pass. It reads the role and the active flag from the staff row each time, so a dismissed or
- * demoted person loses their rights with the next request.
+ * demoted person loses their rights with the next request. A phone learns of it when it next syncs.
  */
 export const requireTenant: Handler = async (req, res, next) => {
   const { userId, orvekAccountId } = req.session;
@@ -43,7 +43,7 @@ export function requireRight(right: Right): Handler {
     may(req.session.userRole, right)
       ? next()
       : res.status(403).json({ error: `This action requires one of: ${roles}.` });
-  // The name lets a test list who may use each route.
+  // A test compares this name with the route index (`src/server/routes.txt`).
   return Object.defineProperty(guard, 'name', { value: `role: ${roles}` });
 }
 

@@ -32,9 +32,9 @@ export interface History {
 }
 
 /**
- * Reads older records from the store server, because a new phone fetches only those of the last weeks. If the server
- * can't be reached, the caller answers with the phone's own rows. A header says where a list comes from; a report puts
- * `dataSource` into its answer.
+ * Reads records from the store server that a phone may lack, such as older ones: a new phone fetches only those of the
+ * last weeks. If the server can't be reached, the caller answers with the phone's own rows. A header then says so, and
+ * some reports also put `dataSource` into their answer.
  */
 export async function readHistory(
   work: Work,
@@ -77,7 +77,7 @@ async function askServer(work: Work, read: HistoryRead): Promise<History> {
   return answer.ok ? { dataSource: 'cloud', data: answer.data } : { dataSource: 'local-partial-cloud-unreachable' };
 }
 
-/** Whether this device has all rows since a day. */
+/** Whether this device's history reaches back to a day. The latest rows of other devices may still be missing. */
 export const hasRecordsSince = (work: Work, since: string): boolean =>
   !work.host.fetchHistory || !reachesFurtherBack(work, { since, tz: SHOP_ZONE });
 

@@ -10,8 +10,9 @@ import type { Handler } from './router.ts';
 export const longRead = readBy('office');
 
 /**
- * Runs the handler of a `GET` in the tills' reading thread, so that cashiers don't wait for reports. Put this before
- * the handler, and only if the read stays short however old the shop is.
+ * Runs the handler of a `GET` in the tills' reading thread, if the host has one, so that cashiers don't wait for
+ * reports. A business with very long lists shares the thread of the reports instead. Put this before the handler, and
+ * only if the read is short even in an old shop.
  */
 export const tillRead = readBy('tills');
 

@@ -22,8 +22,9 @@ const COSTLY_FORM = /^\$2[aby]?\$(1[3-9]|[23]\d)\$/;
 const bcryptInPage: WithBcrypt = (_, task) => task(bcrypt);
 
 /**
- * Hashes a new password. This takes a while, so don't call it within a transaction. `queue` is the id of the business,
- * or the network address of a new one. Passwords with the same `queue` wait for each other.
+ * Hashes a password to store it. This takes a while, so don't call it within a transaction. `queue` is the id of the
+ * business, or the network address of a new one. On the store server, passwords with the same `queue` wait for each
+ * other.
  */
 export function hashPassword({ host }: Pick<Work, 'host'>, queue: number | string, password: string): Promise<string> {
   const { withBcrypt = bcryptInPage } = host;
@@ -51,9 +52,10 @@ type Signer = { passwordHash?: string } & (
 );
 
 /**
- * Whether this is not the person's password. Use it wherever a password is asked for, because it refuses further tries
- * after too many failed ones. They are counted for each person and device; for an owner, for each network address.
- * `isCounted` means that this try was counted already. It takes a while, so don't call it within a transaction.
+ * Whether to refuse a password, such as a wrong one or that of somebody who no longer works here. Use it wherever a
+ * password is asked for, because the store server refuses further tries after too many failed ones. They are counted
+ * for each person and device; for an owner, or without a device id, for each network address. `isCounted` means that
+ * this try was counted already. It takes a while, so don't call it within a transaction.
  *
  * The question is negative, because a promise counts as true: a check without `await` then refuses everybody.
  */
@@ -128,7 +130,7 @@ export async function verifyStaffCredentials(
   return user && { id: user.id, username: user.username, fullName: user.fullName, role: user.role };
 }
 
-/** Finds the staff member with this username and password, with all stored fields. */
+/** Finds the active staff member with this username and password, with all stored fields. */
 export async function findVerifiedStaff(req: RouteRequest, { tenantId, username, password }: StaffCredentials) {
   const user = await findStaff(req, tenantId, username);
   if (await isWrongPassword(req, user ?? { username, orvekAccountId: tenantId }, password)) return undefined;

@@ -12,7 +12,7 @@ export interface DispatchRequest {
   address?: string;
 }
 
-/** A JSON object as it arrived: nothing about its fields is known yet. */
+/** A JSON object as it arrived: the types of its fields are not known yet. */
 export type Body = Readonly<Record<string, unknown>>;
 
 export interface RouteRequest extends Work {

@@ -39,8 +39,8 @@ export class RouterShim {
   }
 
   /**
-   * Mounts a router, optionally under a prefix and behind guards. Guards without a router apply to all routes of this
-   * one.
+   * Mounts a router, optionally under a prefix and behind guards. Guards alone, without a prefix, apply to all routes
+   * of this router.
    */
   use(...parts: (string | Handler | RouterShim)[]): this {
     const prefix = typeof parts[0] === 'string' ? parts[0] : undefined;

@@ -20,9 +20,9 @@ export interface Work {
   /** The account behind the request; set by the tenant guard, 0 before it. */
   orvekAccountId: number;
   /**
-   * Runs a task alone on the database and commits at the end. Within a transaction, the task joins it. Await it before
-   * the request does anything else: queries beside it, as in `Promise.all`, would join the transaction too, and fail if
-   * it ends before them.
+   * Runs a task alone on the database connection and commits at the end. Within a transaction, the task joins it. Await
+   * it before the request does anything else: queries beside it, as in `Promise.all`, may join the transaction too, and
+   * fail if it ends before them.
    */
   transaction<T>(task: (work: Work) => Promise<T>): Promise<T>;
   /**

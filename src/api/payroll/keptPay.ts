@@ -16,8 +16,8 @@ export const needsKeptPay = () =>
   and(t.paid, sql`json_type(${t.kept}, '$.outcome') IS NULL`, lt(t.periodEndBucket, todayLocalDate()));
 
 /**
- * Stores a person's kept pay for paid periods that are over, so that a later raise or new hours don't change it. Phones
- * do nothing here: they may lack time records, and get the kept pay from the store server.
+ * Stores a person's kept pay for paid periods whose pay is final, so that a later raise or new hours don't change it.
+ * Phones do nothing here: they may lack time records, and get the kept pay from the store server.
  */
 export async function storeKeptPay(work: Work, userId: number): Promise<void> {
   if (work.host.fetchHistory) return;

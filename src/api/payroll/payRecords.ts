@@ -38,8 +38,7 @@ export async function loadPayRecords(
   /** Reads one person's rows for a single person, but everybody's for several, because usually most are needed. */
   const ofStaff = (table: { orvekAccountId: SQLiteColumn }, userId: SQLiteColumn) =>
     and(belongsToAccount(work, table), staff.length === 1 ? eq(userId, staff[0]!.id) : undefined);
-  // A night shift belongs to the evening when it began: the first may have begun a day earlier, and the last ends a day
-  // later.
+  // A clock-in around midnight may belong to the day before or after it (`assignToDay`).
   const withNights = { from: addDays(days.from, -1), to: addDays(days.to, 1) };
   const inDays = (day: SQLiteColumn) => and(gte(day, withNights.from), lte(day, withNights.to));
 

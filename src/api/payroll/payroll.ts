@@ -95,7 +95,7 @@ payroll.post('/payroll/mark-paid', requireRight('runPayroll'), async (req, res) 
   const handedOut = typeof salary === 'number' ? salary : undefined;
   if (isPaid && stored?.paid) {
     const before = stored.kept?.handedOut;
-    // Only somebody who knows how much was handed out before can pay the rest. So nobody pays the whole amount twice.
+    // Only somebody who knows how much was handed out before can pay the rest. Others might pay the whole amount again.
     if (handedOut && before !== undefined && before === req.body.handedOut && handedOut > before) {
       return res.json<PayrollPayment>(paymentRecord(await payRest(req, stored, handedOut)));
     }

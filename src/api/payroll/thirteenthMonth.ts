@@ -55,8 +55,8 @@ function requestedYear(req: RouteRequest): number {
 const isYear = (year: number, latest: number) => Number.isInteger(year) && year >= 2000 && year <= latest;
 
 /**
- * The 13th month's pay for a year. A phone asks the store server, because it has only the time records of the last
- * weeks, and may not know of a payout yet.
+ * The 13th month's pay for a year. A phone asks the store server, because it may lack older time records, and may not
+ * know of a payout yet.
  */
 async function readYear(
   req: RouteRequest,

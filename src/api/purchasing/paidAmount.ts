@@ -7,7 +7,7 @@ import type { StoredPurchaseOrder } from './purchaseOrderRecords.ts';
 
 export type StoredPayment = typeof p.$inferSelect;
 
-/** What a payment adds to the paid amount of its order: nothing until it is approved. */
+/** What a payment adds to the paid amount of its order: nothing unless it is approved and not voided. */
 export const approvedAmount = (payment: StoredPayment | undefined): number =>
   payment && paymentCounts(payment) ? Number(payment.amount) : 0;
 

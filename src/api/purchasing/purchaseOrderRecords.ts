@@ -70,8 +70,8 @@ const amountToApprove = (work: Work) =>
     .where(and(eq(p.poId, t.id), awaitsApproval))})`;
 
 /**
- * The orders, the oldest first. Each has the amount that waits for approval, and who made the latest other payment,
- * even if that was voided or rejected since.
+ * The orders, the oldest first. Each has the amount that waits for approval, and who made the latest payment that was
+ * approved or rejected, even if it was voided since.
  */
 export async function listOrders(work: Work, condition: SQL | undefined, isBrief: boolean): Promise<JsonText> {
   const payers = work.db

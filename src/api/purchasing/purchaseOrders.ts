@@ -55,7 +55,7 @@ const ofOwnBranches: Handler = async (req, _, next) => {
 purchaseOrders.use(ofOwnBranches);
 
 /**
- * With `brief=true` each order has only the fields that a list shows, because the complete orders of some years are
+ * With `brief=true` each order has only the fields that a list needs, because the complete orders of some years are
  * many megabytes. With an `id` only that order is read, without queueing behind long reads.
  */
 purchaseOrders.get('/', longReadUnless(isOne), async (req, res) => {

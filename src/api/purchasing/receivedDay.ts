@@ -3,9 +3,10 @@ import { isFullyReceived, isReceivedByMistake, receivedQuantity } from '../../do
 import type { Work } from '../frame/work.ts';
 import type { StoredPurchaseOrder } from './purchaseOrderRecords.ts';
 
-// The day on which an order was received decides its month in the Purchase Book. It is the day on which the last
-// missing goods arrived, or on which the order was closed without them. Once that month is over, the day stays even if
-// the goods are taken out again, because the month may have been handed in to the tax office.
+// The day on which an order was received decides its month in the Purchase Book. It is the day on which the order was
+// first complete: the last missing goods arrived or were removed from it, or it was closed without them. If the goods
+// are taken out again within the month, the order may lose this day. Taking them out later doesn't change the day,
+// because the month may have been handed in to the tax office.
 
 type Receipt = Pick<StoredPurchaseOrder, 'receivedAt' | 'receivedBy' | 'receivedByName'>;
 

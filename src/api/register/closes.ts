@@ -88,7 +88,10 @@ cashFundCloses.post(
   }),
 );
 
-/** Closes the register of an absent cashier. A supervisor signs and gives a reason, and nobody counts the drawer. */
+/**
+ * Closes a register without a count, for example if its cashier is absent. This needs a reason and the signature of a
+ * supervisor.
+ */
 cashFundCloses.post(
   '/:id/override-close',
   requireAuthenticated(),

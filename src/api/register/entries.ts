@@ -92,8 +92,8 @@ function postingOf({ syncId, userName }: StoredRegister, { amount, reason, time 
 }
 
 /**
- * Adds an entry to an e-wallet account. If the request names none, and the register holds only one, it is that one. An
- * account that nobody holds is added to the register.
+ * Adds an e-wallet entry. If the request names no account, and the register holds only one, the entry belongs to that
+ * one. An account that nobody holds is added to the register.
  */
 async function addEwallet(
   work: Work,

@@ -115,7 +115,10 @@ function releasedBy(seller: StoredRegister | undefined, order: StoredOrder, { ca
   ];
 }
 
-/** Adds one entry for each drawer and e-wallet account that now has more or less. */
+/**
+ * Adds up the moves by drawer and e-wallet account, and adds one entry for each sum. It skips sums of 0 and moves
+ * without a register.
+ */
 async function enter(work: Work, moves: Move[], reasonOf: (amount: number) => string): Promise<void> {
   const places = groupedBy(moves, ({ registerId, side, accountId }) => JSON.stringify([registerId, side, accountId]));
   for (const same of places.values()) {
@@ -135,8 +138,8 @@ async function enter(work: Work, moves: Move[], reasonOf: (amount: number) => st
 }
 
 /**
- * The register whose close includes a sale. A phone may go on selling after somebody has closed its register on the
- * store server. These sales belong to that register, too.
+ * The register that made a sale. A phone may go on selling after somebody has closed its register on the store server.
+ * These sales belong to that register, too.
  */
 async function registerThatSold(work: Work, { id }: StoredOrder): Promise<StoredRegister | undefined> {
   const found = await work.db

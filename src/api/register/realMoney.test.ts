@@ -26,7 +26,7 @@ beforeAll(async () => {
 });
 afterAll(() => shop.close());
 
-/** Numbers that look random and are the same each time. */
+/** Numbers that look random, but are the same for the same `SEED`. */
 let state = SEED;
 function random(): number {
   state = (state + 0x6d2b79f5) | 0;
@@ -45,8 +45,8 @@ interface Till {
   cash: number;
   branchId: number;
   /**
-   * A debt was paid by e-wallet while several accounts were open, or after a hand-off. Only a count then shows which
-   * account has the money.
+   * A debt was paid by e-wallet while several accounts were open, or after a hand-off. The register may not know then
+   * which account has the money.
    */
   hasUnnamed?: boolean;
   hasHandedOff?: boolean;

@@ -81,7 +81,7 @@ export async function heldEwalletAccounts(
   return holders;
 }
 
-/** Refuses an e-wallet account that another register holds, because it can belong to only one at a time. */
+/** Refuses an e-wallet account that another register holds, because it should belong to only one at a time. */
 export function refuseHeldAccount(accountId: string, holder: EwalletHolder | undefined, askedBy: string): void {
   if (!holder) return;
   const { userId, userName, openTime } = holder;

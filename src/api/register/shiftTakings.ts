@@ -17,7 +17,7 @@ import { registerRecord, type StoredRegister } from './registerRecords.ts';
 import { remittanceRecord } from './remittance.ts';
 
 /**
- * Everything that was taken at a register, the newest first. It does not depend on who asks, because a close that
+ * What was taken at a register until its close, the newest first. It does not depend on who asks, because a close that
  * missed a part would expect the wrong amount.
  */
 export async function readShift(work: Work, register: StoredRegister) {
@@ -96,14 +96,14 @@ export async function refuseOutdatedCount(
 }
 
 /**
- * SQL: the register at which a sale or payment was taken, the last one that was opened on that device before. Somebody
- * may have closed it on the store server since, but the money is in its drawer.
+ * SQL: the register at which a sale or payment was taken, the last one that was opened on that device before. Older
+ * records have no device id and are found by their cashier. Somebody may have closed the register on the store server
+ * since, but the money is in its drawer.
  */
 export function lastRegister({ orvekAccountId, deviceId, cashierId, createdAt }: typeof l | typeof o): SQL {
   // Sales and payments are stored with whole seconds.
   const at = (place: SQL) => sql`(SELECT id FROM ${f}
     WHERE ${f.orvekAccountId} = ${orvekAccountId} AND ${place} AND ${f.openTime} < ${createdAt} + 1000
     ORDER BY ${f.openTime} DESC LIMIT 1)`;
-  // Older records have no device id and are found by their cashier.
   return sql`CASE WHEN ${deviceId} <> '' THEN ${at(eq(f.deviceId, deviceId))} ELSE ${at(eq(f.userId, cashierId))} END`;
 }

@@ -95,7 +95,7 @@ async function mainBranchId(work: Work): Promise<number | null> {
 
 /**
  * The last reading of a shift, and its refunds and voids of sales from earlier shifts. These belong to the shift that
- * paid them out.
+ * made them.
  */
 export async function readingsOfShift(work: Work, register: StoredRegister) {
   const lastReading = await work.db

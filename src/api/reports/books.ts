@@ -66,7 +66,7 @@ const readSalesBook = (req: RouteRequest, res: RouteResponse) =>
 const readPurchaseBook = (req: RouteRequest, res: RouteResponse) =>
   readBook<PurchaseBook>(req, res, '/api/sync/books/purchases', (range) => computePurchaseBook(req, range));
 
-/** Reads a book. A phone always asks the store server, because no phone holds all that a book needs. */
+/** Reads a book. A phone always asks the store server, because it may lack a part of what a book needs. */
 async function readBook<Book extends { dataSource: DataSource }>(
   req: RouteRequest,
   res: RouteResponse,

@@ -173,7 +173,7 @@ function paidDebts(work: Work, range: ReportRange): SQL | undefined {
   );
 }
 
-/** What customers owe, in all branches and since the beginning. */
+/** What customers owe, less what the shop owes them, in all branches and since the beginning. */
 export async function outstandingReceivables(work: Work): Promise<number> {
   const debts = await work.db
     .select({ owed: sql<number>`${sql.raw(OWED_SQL)}` })

@@ -47,7 +47,7 @@ const wholePieces = (pieces: number): number => Math.trunc(withoutRoundingNoise(
 
 /** All products that were sold, by revenue, the highest first. */
 export async function productSales(work: Work, range: ReportRange): Promise<ProductSalesRow[]> {
-  // The category of each product is looked up once, not for every line.
+  // Adds up the lines first, so that the category is not looked up for every line.
   const sold = work.db
     .select({
       productId: i.productId,

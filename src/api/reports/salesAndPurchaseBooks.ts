@@ -60,8 +60,8 @@ export async function computeSalesBook(work: Work, range: ReportRange): Promise<
 }
 
 /**
- * Received purchase orders, the earliest first. An order stays in the month in which it was received, whatever is
- * corrected later.
+ * Received purchase orders, the earliest first. Corrections in later months don't move an order to
+ * another month.
  */
 export async function computePurchaseBook(work: Work, range: ReportRange): Promise<Omit<PurchaseBook, 'dataSource'>> {
   const orders = await work.db

@@ -32,7 +32,7 @@ export const requestedPeriod = (req: RouteRequest): Period => ({
   tz: resolveTz(req.header('x-orvek-tz')),
 });
 
-/** SQL: the sales that reports include. A refunded sale has its whole total; a voided one is left out. */
+/** SQL: the sales in the range of a report. A refunded sale has its whole total; a voided one is left out. */
 export function soldOrders(work: Work, range: ReportRange): SQL | undefined {
   const { scope, cashierId } = range;
   return and(

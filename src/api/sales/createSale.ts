@@ -187,7 +187,7 @@ async function findProducts(work: Work, lines: SaleLine[]): Promise<SoldProducts
       products.set(id, product).set(product.syncId, product);
     }
   };
-  // Two queries, because a search by either of the two ids would read the whole catalogue.
+  // Two queries, because SQLite may read the whole catalogue for a search by either of the two ids.
   const syncIds = lines.flatMap(({ productSyncId }) => productSyncId ?? []);
   if (syncIds.length > 0) await find(inArray(p.syncId, syncIds));
   const ids = lines.flatMap((line) => (products.has(line.productSyncId) ? [] : (line.productId ?? [])));

@@ -98,7 +98,7 @@ orders.get('/:id', async (req, res) => {
 const FETCH_BUDGET_MS = 2_000;
 
 /**
- * Asks the store server for a sale. This device holds only the newest ones, but its lists also show older ones from
+ * Asks the store server for a sale. A phone may have only the newest ones, but its lists can also show older ones from
  * there.
  */
 async function askServer(req: RouteRequest, res: RouteResponse): Promise<unknown> {

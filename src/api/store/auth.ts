@@ -55,9 +55,8 @@ auth.post(
 );
 
 /**
- * The current username of somebody who signs in with one that they no longer have. If two devices give out the same
- * username before they sync, one of the two people gets another one (`settleClash`). They only learn of it when they
- * sign in.
+ * If two devices give out the same username before they sync, one of the two people gets it with a number at the end
+ * (`settleClash`). This finds the new username of somebody who signs in with the old one, if that number is 2 or 3.
  */
 async function givenUsername(
   req: RouteRequest,
@@ -87,7 +86,7 @@ const STILL_FETCHING =
 
 /**
  * Records that staff have signed in. From then on, an owner who signs in gets a new first login only on request,
- * because the last one was received.
+ * because the last one was received. A sign-in on a phone counts once the phone has sent a change.
  */
 export async function recordStaffSignIn(work: Work, orvekAccountId: number): Promise<void> {
   const t = orvekAccountsTable;

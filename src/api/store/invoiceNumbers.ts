@@ -48,7 +48,7 @@ async function countUp(work: Work, deviceId: string): Promise<Terminal | undefin
   return terminal;
 }
 
-/** Older versions had a single registration for the whole shop. The first device that asks takes it over. */
+/** Older versions had one registration for the whole shop. A device without its own takes it over, if it is free. */
 async function adoptFirstRegistration(work: Work, deviceId: string): Promise<Terminal | undefined> {
   const first = await takeFirstRegistration(work);
   if (!first?.birMin || !first.birPtuNumber || !first.birSerial) return undefined;
@@ -83,8 +83,8 @@ export async function takeFirstRegistration(work: Work): Promise<typeof settings
 }
 
 /**
- * The last invoice number under a machine identification number, on whichever device. A till whose browser data was
- * cleared is a new device, but it continues the numbers of the old one.
+ * The last known invoice number under a machine identification number (MIN), on whichever device. A till whose browser
+ * data was cleared is a new device. Once it gets the MIN of the old one, it continues the old one's numbers.
  */
 export async function lastInvoiceNumber(work: Work, min: string): Promise<number> {
   const counters = await Promise.all([

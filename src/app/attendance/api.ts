@@ -70,7 +70,7 @@ export const useAttendanceSummary = (enabled: boolean) =>
   });
 
 interface RecordFilter extends Partial<Days> {
-  /** Null means all staff. */
+  /** Null if nobody is chosen. */
   userId?: number | null;
   status?: 'open' | 'closed';
 }

@@ -44,7 +44,7 @@ export interface TabProps {
 
 /** The filters and opened days of the attendance log. */
 export interface LogView {
-  /** Null means all staff. */
+  /** Null if nobody is chosen. */
   userId: number | null;
   status?: 'open' | 'closed';
   search: string;
@@ -68,7 +68,7 @@ export function rememberTab(tab: AttendanceTab): void {
   try {
     localStorage.setItem(REMEMBERED, tab);
   } catch {
-    // Without storage the tab is not remembered, and everything else works.
+    // Without storage the tab is not remembered.
   }
 }
 

@@ -22,18 +22,18 @@ export function useStockLabel(): string {
 export const LOCKED_TO_BRANCH = 'This device is locked to this branch. An admin can change that.';
 
 export interface Shelf {
-  /** Undefined if the shop has only one branch, and until the usual branch is known. */
+  /** Undefined if the shop has only one branch, and until the branch is known. */
   branchId: number | undefined;
-  /** Undefined until it has loaded. Until then nobody can change it. */
+  /** Undefined until it has loaded. Until then the dialog can't change it. */
   stock: number | undefined;
-  /** The text beside the label of the stock field: "(Plaza only)". */
+  /** Says which branch the stock belongs to: "(Plaza only)". */
   beside?: string;
   hint?: string;
 }
 
 /**
- * The shelf that a dialog shows and changes. It belongs to the branch that the page shows, or to the usual branch if
- * the page shows all branches. A new product has no shelf yet, so its stock is 0.
+ * The shelf that a dialog shows and changes. It belongs to the branch chosen on the page, or to the usual branch if
+ * none is chosen. A new product has no shelf yet, so its stock is 0.
  */
 export function useShelf(product: ProductRecord | undefined, shownBranchId: number | undefined): Shelf {
   const { data: branches } = useBranches();
@@ -52,7 +52,7 @@ export function useShelf(product: ProductRecord | undefined, shownBranchId: numb
 }
 
 /**
- * The usual branch, as soon as everything that decides it has loaded. It then stays the same while the dialog is open,
+ * The usual branch, once nothing that decides it is loading any more. It then stays the same while the dialog is open,
  * because a typed stock belongs to one shelf.
  */
 export function useFixedUsualBranch(): Branch | undefined {

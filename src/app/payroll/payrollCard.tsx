@@ -52,7 +52,7 @@ export function PayrollCard() {
   const shown = daysShown(first, asOf);
   const obstacle = items.length === 0 && 'No one to pay in this period';
 
-  /** The day before the latest period start, so that nobody's period is skipped. */
+  /** The day before the latest period start. An earlier day may skip a period. */
   const before = addDays(latest(shown.from, ...items.map(({ periodStartBucket }) => periodStartBucket)), -1);
 
   function goOn(day: string) {
@@ -135,8 +135,8 @@ export function PayrollCard() {
 }
 
 /**
- * The days of the pay period that is shown. They end with the payday, not with `periodEndBucket`, which is earlier for
- * somebody who has left. If nobody has any pay, they are the days of the month.
+ * The days of the first person's pay period. They end with the payday, because `periodEndBucket` may be that person's
+ * last day here. If the list is empty, they are the days of the month.
  */
 function daysShown(first: PayrollSums | undefined, asOf = todayLocalDate()): Days {
   if (first) return { from: first.periodStartBucket, to: first.payDateBucket };
@@ -144,7 +144,7 @@ function daysShown(first: PayrollSums | undefined, asOf = todayLocalDate()): Day
   return monthDays(year, month - 1);
 }
 
-/** A paper for one person or for all. */
+/** A paper for one person or several. */
 type Paper = 'payslip' | 'record' | 'records' | 'report';
 
 function OpenedPaper({ paper, report, onClose }: { paper: Paper; report: PayrollReport; onClose: () => void }) {

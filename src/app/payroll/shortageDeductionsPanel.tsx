@@ -133,7 +133,7 @@ function DeductionsCard() {
 }
 
 function Status({ userId, status, effectiveDate }: ShortageDeduction) {
-  // Read the payroll of all staff: most rows have the same day, so they share one request.
+  // Read the payroll of all staff, so that rows with the same day share one request.
   const { data: payroll } = usePayroll({ asOf: effectiveDate });
   // A deduction from a pay that was already paid would have no effect.
   if (payroll && isDayPaid(payroll, userId, effectiveDate))

@@ -7,7 +7,7 @@ import { correctedVariance, possibleDoubleSale } from '../../domain/register/var
 import { useCashFund, useClosingReport } from '../register/api.ts';
 import { usePayPeriodAdjustments } from './api.ts';
 
-/** The shortage of a register after the corrections since its close, because nobody should pay for a typing mistake. */
+/** The shortage of a register. Later corrections can lower it, because nobody should pay for a typing mistake. */
 export function useCurrentShortage(report: ClosingReport) {
   const { data: register } = useCashFund(report.cashFundId);
   const atClose = -(cashVariance(report.snapshot) ?? 0);

@@ -8,10 +8,7 @@ import { ShortageFacts, useCurrentShortage } from './shortageFacts.tsx';
 
 export const shortageText = ({ snapshot }: ClosingReport): string => formatMoney(-(cashVariance(snapshot) ?? 0));
 
-/**
- * The state of a shortage, or the button to propose a deduction. A shortage of a take-over close is never deducted from
- * pay.
- */
+/** The state of a shortage, or the button to propose a deduction. Take-over closes have no such button. */
 export function ShortageProposal({
   report,
   deduction,

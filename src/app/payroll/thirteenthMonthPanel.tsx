@@ -41,8 +41,8 @@ import {
 } from './api.ts';
 
 /**
- * The 13th month pay: a twelfth of each person's basic salary in the year, and its payout. It is shown only if it is
- * switched on in the settings.
+ * The 13th month pay: a twelfth of the basic salary in the year, and its payout. It is shown only if it is switched on
+ * in the settings.
  */
 export function ThirteenthMonthPanel() {
   const { may } = useAuth();
@@ -145,8 +145,8 @@ function Estimate({ report, settings }: { report: ThirteenthMonthEstimate; setti
   const eligible = items.filter((item) => item.eligible);
   const total = formatMoney(sum(eligible, payoutOf));
   const isFinalized = eligible.length > 0 && eligible.every(({ alreadyFinalized }) => alreadyFinalized);
-  // Close the dialog once the year is finalized, so that nobody pays twice. Somebody else may have finalized it, or the
-  // response to this dialog's own request was lost.
+  // Close the dialog once nobody is left to pay. Somebody else may have finalized the year, or the response to this
+  // dialog's own request was lost.
   if (finalizing && isFinalized) setFinalizing(false);
   return (
     <>

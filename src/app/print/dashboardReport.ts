@@ -31,7 +31,7 @@ export interface DashboardReport {
 /** The most rows of these lists, to keep the paper short. */
 export const ROW_LIMITS = { cashiers: 25, products: 15, transactions: 50 };
 
-/** The dashboard's figures of a period for the till's receipt paper. Always in pesos. */
+/** The dashboard's figures for the till's receipt paper. Always in pesos. */
 export function dashboardReport(report: DashboardReport): string {
   const { head, transactions, shortages } = report;
   const { shop, tin, period, days } = head;

@@ -43,7 +43,7 @@ const orNone = (amount: number) => (amount > 0 ? formatMoney(amount) : '—');
 interface Column {
   name: string;
   cell(item: PayrollItem): string | number | Markup;
-  /** Hides the column if this is false for everybody. */
+  /** Whether the column is needed for this person. */
   concerns?(item: PayrollItem): boolean;
 }
 

@@ -64,7 +64,7 @@ function rollStyle(roll: Roll): string {
 * { color: #000 !important; font-family: Peso, Arial, Helvetica, sans-serif !important; box-sizing: border-box; }
 html { background: #fff; }
 body { width: ${body}mm; margin: 0; font-size: ${text}pt; line-height: 1.2; overflow-wrap: anywhere; print-color-adjust: exact; -webkit-print-color-adjust: exact; }
-/* Every row shares out its own width: the amount takes what it needs and ends on the edge, the label has the rest.
+/* In a row, the amount takes the width that it needs and ends on the edge, and the label has the rest.
    A name or note in place of the amount wraps when it leaves the label too little. */
 table, tbody { display: block; }
 tr { display: flex; justify-content: space-between; }

@@ -48,7 +48,7 @@ async function openPrintDialog(html: string): Promise<boolean> {
 }
 
 /**
- * The last printed frame. It stays until the next print, because some phones read the document only after the dialog is
+ * The last printed frame. It stays until the next one, because some phones read the document only after the dialog is
  * closed.
  */
 let printed: HTMLIFrameElement | undefined;

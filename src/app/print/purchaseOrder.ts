@@ -72,7 +72,7 @@ const isInSeveralLines = ({ items }: PurchaseOrder, { productId }: ShownLine) =>
 const row = (label: string, value: string | null | undefined) => value && receiptRowHtml(label, value);
 const day = (instant: string | null) => instant && formatDay(instant);
 
-/** The order for 58 mm paper. The quantities of each line have a row of their own. */
+/** The order for 58 mm paper, with the quantities below the product names. */
 export function buildPurchaseOrderHtml58(order: PurchaseOrder, storeName: string, storeTin: string): string {
   const { poNumber, paymentType, createdByName, receivedByName, receivedAt, notes } = order;
   const body = html`

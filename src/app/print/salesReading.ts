@@ -15,10 +15,7 @@ interface ReadingData {
   openTime: string | null;
   cashierName: string;
   settings?: PosSettings;
-  /**
-   * The machine identification number of a registered till. Readings are numbered across the shop, but filed for each
-   * machine.
-   */
+  /** The machine identification number of a registered till. Z-readings are numbered across the shop. */
   min?: string | null;
 }
 

@@ -15,7 +15,6 @@ import { paymentRows } from './paymentRows.ts';
 import { printHtml } from './printHtml.ts';
 import { reprintStampHtml, voidStampHtml } from './stamps.ts';
 
-/** Prints a receipt. `onPrintFailed` is called if nothing reached a printer. */
 export function printSalesReceipt(receipt: ReceiptData, onPrintFailed: () => void): void {
   printHtml(salesReceipt(receipt), onPrintFailed);
 }

@@ -11,7 +11,7 @@ import { amountPaidBy } from '../../domain/sales/refunds.ts';
 import { a4Document, listTable } from './list.ts';
 import { printedByText, type ReportHead, subtitleOf } from './reportHead.ts';
 
-/** All sales that match the filters, with their payment methods. */
+/** The sales that match the filters, with their payment methods. */
 export function transactionsLedger(
   head: ReportHead,
   transactions: readonly DashboardOrder[],

@@ -14,13 +14,13 @@ import { get, patch, post, put, remove } from '../shell/api.ts';
 
 const ORDERS = '/api/purchase-orders';
 
-/** All orders, drafts and bills, the oldest first. */
+/** Orders, drafts and bills, the oldest first. */
 export const usePurchaseOrders = () =>
   useQuery({
     queryKey: ['purchaseOrders'],
     queryFn: async () => (await get<(ListedOrder | PurchaseOrder)[]>(`${ORDERS}?brief=true`)).map(listed),
   });
-/** One order with all its details. A new order has no id, so nothing is read. */
+/** One order with its details. A new order has no id, so nothing is read. */
 export const usePurchaseOrder = (id: number | undefined) =>
   useQuery({
     queryKey: ['purchaseOrders', id],
@@ -103,6 +103,6 @@ export const createRecurringBill = (form: RecurringBillForm) => post<RecurringBi
 export const updateRecurringBill = (id: number, form: Partial<RecurringBillForm>) =>
   put<RecurringBill>(`${BILLS}/${id}`, form);
 export const deactivateRecurringBill = (id: number) => put<RecurringBill>(`${BILLS}/${id}/deactivate`);
-/** Creates an expense for each month that is due. */
+/** Creates expenses for due months. */
 export const generateRecurringBill = (id: number) =>
   post<{ generated: unknown[]; bill: RecurringBill }>(`${BILLS}/${id}/generate`);

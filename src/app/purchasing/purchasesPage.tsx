@@ -45,8 +45,8 @@ export default function PurchasesPage() {
 
   const days = usePeriodDays(period);
   const orders = usePurchaseOrders();
-  // Only managers and admins may read expenses and bills. Other people don't even see empty places for them, which
-  // would look as if there were none.
+  // Only managers and admins may read these lists. Other people don't even see empty ones, which would look as if there
+  // was nothing.
   const expenses = useRegisterExpenses(days, may('manageBuying'));
   const bills = useRecurringBills(may('manageBuying'));
   const { data: suggestions = [], isLoading: isLoadingSuggestions } = useReorderSuggestions(may('manageBuying'));

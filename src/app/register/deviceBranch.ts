@@ -19,7 +19,7 @@ export function setDeviceBranchId(id: number | null): void {
     else localStorage.setItem(KEY, String(id));
     window.dispatchEvent(new Event(CHANGED));
   } catch {
-    // If it can't be stored, the cashier has to check the branch at each opening.
+    // The branch is only a default, so the device works without it.
   }
 }
 

@@ -5,8 +5,8 @@ export interface ShiftEwallet {
   /** The e-wallet accounts of the register. */
   accounts: EwalletAccount[];
   /**
-   * "closed": the shop has accounts, but none is open on this register. "none": it has no accounts, and the register
-   * was opened without an e-wallet balance. "unknown": the settings are still loading.
+   * "closed": the shop has active accounts, but none is open on this register. "none": it has none, and the register
+   * was opened without an e-wallet balance. "unknown": the settings have not loaded.
    */
   state: 'open' | 'closed' | 'none' | 'unknown';
 }

@@ -6,7 +6,7 @@ import { Button, cx, FormCard, Loaded } from '../ui/index.ts';
 import { useOpenRegisters } from './api.ts';
 import TakeoverCloseDialog from './close/takeoverDialog.tsx';
 
-/** All open registers of the shop, with a button to close a forgotten one. */
+/** The open registers of the shop, with a button to close a forgotten one. */
 export function OpenRegistersCard() {
   const registers = useOpenRegisters();
   const { data: branches } = useBranches();

@@ -38,7 +38,7 @@ export const useTransactions = (asked: TransactionRequest, enabled: boolean) =>
     enabled,
   });
 
-/** Reads the sales that match the filters: all of them, or at most `most`. Printed reports call this directly. */
+/** Reads the sales that match the filters, without voided ones. Printed reports call this directly. */
 export async function getTransactions({ period, filter, ...part }: TransactionRequest): Promise<TransactionPage> {
   if (!hasDays(period)) return { orders: [], total: 0 };
   return get<TransactionPage>(`/api/dashboard/orders${filterQuery({ ...period, ...filter, ...part })}`);
@@ -101,8 +101,8 @@ export const dataOrReason = <Told extends object>(
 export const purgeBusinessData = (password: string) => post('/api/admin/purge-data', { password });
 
 /**
- * Reads the rows of a period. If its first or last day is missing, the list is empty, because the server would send the
- * rows of all time.
+ * Reads the rows of a period. If its first or last day is missing, the list is empty, because the server would not
+ * limit that end.
  */
 async function listPeriodRows<Row>(path: string, filter: DashboardFilter): Promise<Row[]> {
   return hasDays(filter) ? get<Row[]>(`${path}${query(filter)}`) : [];

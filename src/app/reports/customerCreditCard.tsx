@@ -9,9 +9,7 @@ export function CustomerCreditCard({
   periodIn,
 }: {
   metrics: DashboardMetrics;
-  /**
-   * Whether "(period)" is added to the name of a figure or to the notes. It marks figures that are not of all time.
-   */
+  /** Whether "(period)" is added to the name of a figure or to the notes. */
   periodIn: 'name' | 'notes';
 }) {
   const { creditRevenue, creditOrders, utangPaymentsTotal, utangPaymentsCash, utangPaymentsCount } = metrics;

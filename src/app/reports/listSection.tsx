@@ -122,7 +122,7 @@ export function SectionSearch({
   );
 }
 
-/** A filter beside a section's title, whose first option shows all rows. */
+/** A filter beside a section's title. */
 export function SectionFilter<Value extends string>({
   label,
   all,

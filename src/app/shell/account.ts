@@ -4,7 +4,7 @@ import { fetchAnswer } from './api.ts';
 import { deviceHeaders } from './platform.ts';
 import { queryClient, refresh } from './queries.ts';
 
-/** The key that tells whether this device belongs to a business. If it does, only staff sign in here. */
+/** The key that is set once this device belongs to a business. */
 const BOUND = 'orvek_bound';
 
 export const isBound = (): boolean => localStorage.getItem(BOUND) === '1';
@@ -20,7 +20,6 @@ export interface OrvekAccount {
   email: string;
   fullName: string;
   businessName: string;
-  /** Whether the account has a password. One that signed up with Google may have none yet. */
   passwordSet: boolean;
   hasSeenWelcome: boolean;
   /** Absent on phones. */

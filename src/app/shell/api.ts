@@ -5,13 +5,13 @@ import { getDeviceBranchId } from '../register/deviceBranch.ts';
 /**
  * The functions for requests to the server, or to the phone's own engine.
  *
- * Each area has functions for the endpoints that it uses, in its own `api.ts`:
+ * An area's `api.ts` has functions for its endpoints:
  *
  *   export const getOrder = (id: number) => get<Order>(`/api/orders/${id}`);
  *   export const createBranch = (form: BranchForm) => post<Branch>('/api/branches', form);
  *   export const deleteBranch = (id: number) => remove(`/api/branches/${id}`);
  *
- * They throw an `ApiError` if the server refuses.
+ * They throw an `ApiError` if the server refuses. `remove` ignores status 404.
  */
 export const get = <Answer>(path: string, options?: RequestOptions) =>
   customFetch<Answer>(path, { ...options, method: 'GET' });
@@ -86,7 +86,7 @@ export async function customFetch<Answer = unknown>(
 
 let tellUnknown = () => {};
 
-/** Sets the function that is called when a request is refused because nobody is signed in any more. */
+/** Sets the function that finds out, after a status 401, whether somebody is still signed in. */
 export function onNotSignedIn(tell: () => void) {
   tellUnknown = tell;
 }
@@ -173,8 +173,8 @@ export class ResponseParseError extends AnswerError {
 }
 
 /**
- * Requests without an answer: nobody knows whether their changes were stored. It keeps all requests of `useRecording`.
- * Of the others, it keeps the last one of each part of the API, such as `/api/orders`.
+ * Requests whose changes may or may not be stored. It keeps those with an id of `newEntryId`. Of the others, it keeps
+ * the last one of each part of the API, such as `/api/orders`.
  */
 const unanswered = new Map<string, { change: string; id: string; body: string | null; until: number }>();
 

@@ -29,7 +29,7 @@ export function useAuth() {
 
 const ME = ['me'] as const;
 
-/** The key that is set until the server confirms a sign-out. Until then, nobody is signed in after a reload either. */
+/** The key that keeps a person signed out after a reload, even if the server has not confirmed the sign-out. */
 const SIGN_OUT_OWED = 'orvek.signOutOwed';
 
 async function getMe(): Promise<SignIn> {
@@ -49,7 +49,7 @@ async function doLogin(credentials: { username: string; password: string }) {
   await signingOut;
   const user = await post<SessionUser>('/api/auth/login', credentials);
   localStoreSet(SIGN_OUT_OWED, false);
-  // Forget all data that the last person has seen.
+  // Forget data that the last person has seen.
   queryClient.removeQueries({ predicate: ({ queryKey }) => queryKey[0] !== ME[0] });
   forgetUnfinishedForms();
   setSignIn({ user });

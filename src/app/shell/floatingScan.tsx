@@ -93,7 +93,7 @@ interface Press extends Position {
   isDrag: boolean;
 }
 
-/** Keeps the button within the window, so that it can always be reached. */
+/** Keeps the button within the window, so that it can be reached. */
 export function clampFloatingScanPos(x: number, y: number): Position {
   const within = (value: number, size: number) =>
     Math.min(

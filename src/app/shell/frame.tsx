@@ -51,7 +51,7 @@ export function AppLayout({ children }: { children: ReactNode }) {
   const [theme, setTheme] = useTheme(path);
   const themes = { theme, onChange: setTheme, themes: path === '/platform' ? PLATFORM_THEMES : undefined };
   useScheduleLock();
-  // Load the settings early, because they have the currency symbol for all amounts.
+  // Load the settings early, because they have the currency symbol.
   useSettings();
   useShortBarcodeScans();
   useEffect(preloadEmojiFont, []);
@@ -60,7 +60,7 @@ export function AppLayout({ children }: { children: ReactNode }) {
     <div className="flex h-dvh flex-col overflow-hidden">
       <header
         className={cx(
-          // Align the bar with the page below it. The till uses the whole window.
+          // Align the bar with wide pages. The till uses the whole window.
           path !== '/' && 'wide:px-[max(1rem,calc(50vw-49rem))]',
           'relative z-30 flex shrink-0 flex-wrap items-center gap-x-3 border-b border-line bg-surface px-4 py-1 phone:min-h-[calc(3.5rem+env(safe-area-inset-top))] phone:pt-[env(safe-area-inset-top)] phone:pb-0 phone:flex-nowrap phone:gap-x-1 phone:px-2',
         )}
@@ -133,7 +133,7 @@ function menuLine(entries: number) {
 /** Keeps everything on one line in a low window. */
 const lowMenu = 'low:order-none! low:flex-1!';
 
-/** Whether the menu needs a gap before each of its groups. */
+/** Whether the menu needs gaps between its groups. */
 const isLong = (menu: Screen[]) => menu.length > 11;
 
 /** The menu of the phone, with the button that opens it. */

@@ -2,7 +2,7 @@ const RELOAD_TRIED = 'orvek-chunk-reload-attempted';
 
 /** Errors that `fetchUntilThere` handles itself, by loading the script again. */
 const handled = new WeakSet<Error>();
-/** For each error of a script that could not be loaded: whether the server could be reached. */
+/** For each error of a script that could not be loaded: whether the page could be loaded. */
 const missed = new WeakMap<object, Promise<boolean>>();
 
 /**
@@ -12,15 +12,15 @@ const missed = new WeakMap<object, Promise<boolean>>();
 export async function reloadOnce({ payload }: VitePreloadErrorEvent) {
   const isThere = isServerThere();
   missed.set(payload, isThere);
-  // Do not reload without a connection, or there would be no page at all.
+  // Do not reload if there would be no page at all.
   if (!(await isThere) || handled.has(payload) || sessionStorage.getItem(RELOAD_TRIED)) return;
   sessionStorage.setItem(RELOAD_TRIED, '1');
   location.reload();
 }
 
 /**
- * Handles the error of a screen that could not be loaded. If the server could not be reached, it calls `onWaiting`, and
- * reloads the page when the server answers. Call the returned function to cancel that.
+ * Handles the error of a screen that could not be loaded. If the page can't be loaded either, it calls `onWaiting`, and
+ * reloads the page when that is possible. Call the returned function to cancel that.
  */
 export function reloadWhenConnected(error: unknown, onWaiting: () => void): () => void {
   let isLeft = false;
@@ -42,11 +42,11 @@ export function reloadWhenConnected(error: unknown, onWaiting: () => void): () =
 /**
  * Loads the script for a part of the screen, such as a dialog. It retries until it succeeds, because a reload would
  * lose the screen. Retries are useless if an update has removed the script, and in browsers that never load a failed
- * script again, such as Firefox 153. So if the server answers and no dialog with fields is open, the page is reloaded
- * after all, once for each script.
+ * script again, such as Firefox 153. So if a reload would work and no dialog with fields is open, the page is reloaded
+ * after all, but not in a loop.
  */
 export async function fetchUntilThere<Script>(load: () => Promise<Script>): Promise<Script> {
-  // The text of the function contains the file name, which is different in each version.
+  // The text of the function contains the file name, which changes with the script.
   const tried = `${RELOAD_TRIED} ${load}`;
   for (let isThere = false; ; isThere = await isServerThere()) {
     try {

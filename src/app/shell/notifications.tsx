@@ -171,6 +171,6 @@ function writeDismissedNotifications(dismissals: Dismissals) {
   try {
     localStorage.setItem(DISMISSED, JSON.stringify(dismissals));
   } catch {
-    // The cleared reminders only appear again at the next visit.
+    // The cleared reminders only appear again later.
   }
 }

@@ -8,7 +8,7 @@ import { askToKeepData } from './keptData.tsx';
 import { StatusPill } from './statusPill.tsx';
 import { SyncStatusCard } from './syncStatusCard.tsx';
 
-/** A phone that has all its data shows sync errors only after this many failures. */
+/** On a phone that has all its data, the pill shows sync errors after this many. */
 const FAILURES_TOLERATED = 3;
 
 /** Shows on phones why data are missing or not synced. Hidden while all is well. */

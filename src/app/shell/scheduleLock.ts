@@ -32,7 +32,7 @@ export function useScheduleLock() {
       sessionStorage.setItem(REASON, scheduleWindow ?? NOT_SCHEDULED);
       doLogout();
     }
-    // Wait for a sale in progress only if the shift ended after the sign-in. Otherwise the cart is somebody else's.
+    // Wait for an open sale only if the shift ended after the sign-in. Otherwise the cart may be somebody else's.
     return wasOpen.current ? whenServed(lock, { isAtTill }) : lock();
   }, [locked, scheduleWindow, isAtTill, doLogout]);
 }

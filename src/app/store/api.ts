@@ -37,7 +37,7 @@ export const useInvoiceTerminal = (isWanted: boolean) =>
 /** All branches, inactive ones included, the oldest first. */
 export const useBranches = () => useQuery({ queryKey: ['branches'], queryFn: listBranches });
 
-/** The branch whose figures a page shows; undefined for all branches. `everyBranch` is the label for all of them. */
+/** The branch whose figures a page shows; undefined for all that a person may see. `everyBranch` is their label. */
 export function useChosenBranch() {
   const { may } = useAuth();
   const branches = useOverseenBranches();
@@ -61,7 +61,7 @@ export function useOverseenBranches(): Branch[] {
 /** All current staff. */
 export const useUsers = (enabled = true) =>
   useQuery({ queryKey: ['users'], queryFn: () => get<StaffUser[]>('/api/users'), enabled });
-/** All staff, including former ones. */
+/** Current and former staff. */
 export const useAllStaff = () => useQuery({ queryKey: ['users', 'all'], queryFn: listAllStaff });
 export const listAllStaff = () => get<StaffUser[]>('/api/users?includeTerminated=true');
 export const createUser = (form: UserForm & { syncId: string }) =>

@@ -22,8 +22,8 @@ export function useAct(
   const syncId = useRef('');
 
   /**
-   * Runs the task and returns its result, or undefined if it was refused. `otherwise` is the message for a refusal
-   * without a reason. A task that only opens a dialog returns `false`, so that nothing is announced as done.
+   * Runs the task and returns its result, or undefined if it was not done. `otherwise` is the message for an error
+   * without one. A task that only opens a dialog returns `false`, so that nothing is announced as done.
    */
   async function act<T>(task: (syncId: string) => Promise<T>, otherwise?: string): Promise<T | undefined> {
     if (isBusy) return undefined;

@@ -38,7 +38,7 @@ export function Chart({ form, ...rest }: ChartProps & { form: ChartKind }) {
 }
 export type ChartKind = 'bars' | 'lines';
 
-/** Stacked bars. If there are only a few, each has its sum above it. */
+/** Stacked bars, with their sums above them if there are only a few. */
 function BarsChart({ series, labels, write = formatMoney, ...rest }: ChartProps) {
   const sums = labels.map((_, at) => series.reduce((sum, { amounts }) => sum + (amounts[at] ?? 0), 0));
   return (
@@ -51,7 +51,7 @@ function BarsChart({ series, labels, write = formatMoney, ...rest }: ChartProps)
         labels.map((_, at) => {
           let under = 0;
           return (
-            // biome-ignore lint/suspicious/noArrayIndexKey: labels can repeat, and never move
+            // biome-ignore lint/suspicious/noArrayIndexKey: labels can repeat
             <g key={at} className={cx(at === pointed && 'opacity-75')}>
               {series.map(({ name, tone, amounts }) => {
                 const foot = y(under);
@@ -80,7 +80,7 @@ function BarsChart({ series, labels, write = formatMoney, ...rest }: ChartProps)
                 sum > 0 &&
                 (pointed === undefined || Math.abs(at - pointed) > 1) && (
                   <span
-                    // biome-ignore lint/suspicious/noArrayIndexKey: labels can repeat, and never move
+                    // biome-ignore lint/suspicious/noArrayIndexKey: labels can repeat
                     key={at}
                     className={cx(look.chartAmount, labels.length > 7 && 'phone:hidden')}
                     style={{ left: `${column * (at + 0.5)}%`, top: y(sum) }}
@@ -107,7 +107,7 @@ function BarsChart({ series, labels, write = formatMoney, ...rest }: ChartProps)
   );
 }
 
-/** A line for each series, with its name at its highest point. The names are hidden while the tooltip shows them. */
+/** A line for each series. Their names are hidden while the tooltip shows them. */
 function LinesChart({ series, labels, write = formatMoney, ...rest }: ChartProps) {
   const isTold = (at: number | undefined): at is number =>
     at !== undefined && series.some(({ amounts }) => (amounts[at] ?? 0) > 0);
@@ -145,7 +145,7 @@ function LinesChart({ series, labels, write = formatMoney, ...rest }: ChartProps
           {series.toReversed().map(({ name, tone, amounts }) =>
             amounts.map((amount, at) => (
               <circle
-                // biome-ignore lint/suspicious/noArrayIndexKey: labels can repeat, and never move
+                // biome-ignore lint/suspicious/noArrayIndexKey: labels can repeat
                 key={name + at}
                 cx={`${column * (at + 0.5)}%`}
                 cy={y(amount)}
@@ -274,7 +274,7 @@ function Plot({
       ))}
       {axis.map((label, at) => (
         <span
-          // biome-ignore lint/suspicious/noArrayIndexKey: labels can repeat, and never move
+          // biome-ignore lint/suspicious/noArrayIndexKey: labels can repeat
           key={at}
           aria-hidden="true"
           className={cx(look.chartLabel, named(at))}
@@ -286,11 +286,11 @@ function Plot({
       <div aria-hidden="true">{children(drawn)}</div>
       {labels.map((label, at) => (
         <button
-          // biome-ignore lint/suspicious/noArrayIndexKey: labels can repeat, and never move
+          // biome-ignore lint/suspicious/noArrayIndexKey: labels can repeat
           key={at}
           type="button"
           aria-label={`${label}: ${tell(at)}`}
-          // The Tab key stops only once in the whole chart.
+          // Tab skips the others, arrow keys reach them.
           tabIndex={at === (pointed ?? 0) ? 0 : -1}
           className="absolute inset-y-0 cursor-default! rounded-sm"
           style={{ left: `${column * at}%`, width: `${column}%` }}
@@ -304,7 +304,7 @@ function Plot({
   );
 }
 
-/** Decides which labels are shown: fewer on the phone, and always the last one. */
+/** Hides labels if there are many, but never the last one. */
 function naming(count: number) {
   const wide = count > 24 ? Math.ceil(count / 12) : 1;
   const phone = count > 14 ? Math.max(4, Math.ceil(count / 7)) : count > 7 ? 2 : 1;
@@ -321,7 +321,7 @@ function naming(count: number) {
 const over = (at: number, width: number) => `clamp(${width / 2}px, ${at}%, calc(100% - ${width / 2}px))`;
 const widthOf = (text: string, letter = 8) => text.length * letter + 20;
 
-/** The sum above a bar: in whole pesos, on the phone shortened like the amounts of the axis. */
+/** The sum above a bar: rounded, on the phone shortened like the amounts of the axis. */
 function Sum({ of }: { of: number }) {
   return (
     <>

@@ -25,7 +25,7 @@ export interface DialogProps {
   error?: ReactNode;
   /** The actions, the main one last. They never scroll away. */
   foot?: ReactNode;
-  /** Called for Escape and a click beside the dialog. Without it only a button can close the dialog. */
+  /** Called for Escape and a click beside the dialog. Without it, neither closes the dialog. */
   onClose?: () => void;
   /** Called for Enter, unless the focus is on a button or in a text area. */
   onEnter?: () => void;
@@ -44,7 +44,7 @@ export interface DialogProps {
   className?: string;
 }
 
-/** A question or a form over the page; on the phone a sheet from the bottom. Render it only while it is open. */
+/** A modal dialog; on the phone a sheet from the bottom. Render it only while it is open. */
 export function Dialog({
   title,
   note,

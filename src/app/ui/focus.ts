@@ -74,8 +74,8 @@ export function watchFocus() {
 }
 
 /**
- * Scrolls to the element that the Tab key reaches. Browsers don't scroll to a button if a few pixels of it are visible,
- * or in a dialog from the last button back to the first field.
+ * Scrolls to the focused element where browsers don't: to a button if a few pixels of it are visible, and in a dialog
+ * from the last button back to the first field.
  */
 function bringIntoSight(target: EventTarget | null) {
   const isReached = target instanceof Element && target.matches('button:focus-visible, [role="dialog"] :focus-visible');
@@ -131,7 +131,7 @@ function heirOf(element: HTMLElement, gone: HTMLElement, change: MutationRecord)
   return (place?.matches('main') && screenHeading()) || place || undefined;
 }
 
-/** The row that has taken the place of a removed one. Long lists render only visible rows, each with its index. */
+/** The row that has taken the place of a removed one. Long lists render only some rows, each with its index. */
 function rowInPlaceOf(gone: HTMLElement, list: HTMLElement): HTMLElement | null {
   return list.querySelector(`[data-index="${Math.min(Number(gone.dataset.index), Number(list.dataset.count) - 1)}"]`);
 }

@@ -2,8 +2,8 @@ import type { KeyboardEvent } from 'react';
 import { isConfirming } from './keys.ts';
 
 /**
- * Attributes for the number fields in one column of a table. Enter moves to the field below, because a number pad has
- * no Tab key. In the last row it does nothing.
+ * Attributes for the number fields in a column. Enter moves to the next one, because a number pad has no Tab key. In
+ * the last one it does nothing.
  *
  *     <NumberField {...inColumn('received')} value={…} onChange={…} />
  */

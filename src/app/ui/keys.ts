@@ -52,13 +52,13 @@ export const partKeyHandler =
   };
 
 /**
- * Moves the focus to the search field when somebody starts typing anywhere on the screen. The typed text replaces the
+ * Moves the focus to the search field when somebody types outside of fields and dialogs. The typed text replaces the
  * last search.
  */
 export function useGlobalSearch(field: RefObject<HTMLInputElement | null>, off = false) {
   useKeys(!off, (event) => {
     const { key, target, metaKey, ctrlKey, altKey } = event;
-    // A space presses a button, ticks a checkbox, opens a row or scrolls the page. Other keys on a button start a search,
+    // A space presses a button, ticks a checkbox, opens a row or scrolls. Other keys on a button start a search,
     // because a closed dialog returns the focus to its button.
     if (key === ' ' || key.length > 1 || metaKey || ctrlKey || altKey) return;
     if (target && isOneOf(target, 'input:not([type="checkbox"]), textarea, select')) return;

@@ -11,8 +11,8 @@ import { scrollBehavior } from './motion.ts';
 import { ErrorLine, Text } from './text.tsx';
 
 /**
- * A long page of cards with fields, and an index that follows the scrolling: a column at the left, on the phone a list
- * at the top. The index finds the cards automatically. `elsewhere` adds links to other pages.
+ * A long page of cards with fields. An index follows the scrolling: a column in windows over 900 px, a list on the
+ * phone. It finds the cards automatically. `elsewhere` adds links to other pages.
  *
  *     <LongForm title="Settings">
  *       <FormGroup name="Store settings">
@@ -175,10 +175,7 @@ export function FormCard({
   );
 }
 
-/**
- * The bar that saves the cards above it. It stays in view as long as any of them is, and lists the changes. It also
- * warns before somebody leaves the page with unsaved changes.
- */
+/** The bar that saves a form. It warns before somebody leaves the page with unsaved changes. */
 export function SaveBar<Values extends object>({
   act,
   form,
@@ -254,7 +251,7 @@ interface IndexGroup {
   cards: string[];
 }
 
-/** The index marks the last card that begins above this line, measured from the top of the page. */
+/** A card counts as read when it begins above this line, measured from the top of the page. */
 const READ_FROM_PX = 100;
 
 const anchorOf = (name: string) => name.toLowerCase().replace(/\W+/g, '-');

@@ -8,10 +8,7 @@ export function usePages<Row>(rows: readonly Row[], size: number, resetKey: unkn
   return { ...pager, rows: rows.slice((pager.page - 1) * size, pager.page * size) };
 }
 
-/**
- * The chosen page of a list that the server divides into pages. If the list has fewer pages by now, the server sends
- * its last one. Once the number of rows is known, `pageOf` returns the number of the page that was sent.
- */
+/** The chosen page of a list. If the list has fewer pages by now, `pageOf` returns the last one. */
 export function useChosenPage(resetKey: unknown): [page: number, onPage: (page: number) => void] {
   const list = JSON.stringify(resetKey);
   const [chosen, setChosen] = useState({ list, page: 1 });

@@ -46,7 +46,7 @@ export function Period<Name extends string = PeriodName>({
   sheet?: boolean;
   /** The sign between the two dates. */
   joint?: string;
-  /** Another filter for all figures, such as the branch. It comes first in the same row. */
+  /** Another filter, such as the branch. It comes first in the same row. */
   before?: ReactNode;
   className?: string;
 }) {
@@ -193,7 +193,7 @@ export function MobileDatePicker({
 }: {
   value: string;
   onChange: (day: string) => void;
-  /** The first and the last day in the calendar. A typed date may be outside of them. */
+  /** The first and the last day to pick. A typed date may be outside of them. */
   min?: string;
   max?: string;
   /** Names the date if there is no `Field` around it. */

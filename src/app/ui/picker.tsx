@@ -45,9 +45,7 @@ interface PickerProps<Item> {
   none?: string;
   className?: string;
   autoFocus?: boolean;
-  /**
-   * Tab chooses the highlighted entry after typing. Never use this where a wrong choice costs money.
-   */
+  /** Tab chooses the highlighted entry after typing. Only for choices that are easy to correct. */
   picksOnTab?: boolean;
   /** Escape closes the dialog around the list, not only the list. For a list that opens automatically. */
   dialogTakesEscape?: boolean;
@@ -371,7 +369,7 @@ function PickList<Item>({
       />
       {children}
       {form && (
-        // Only the fields of the form may take the focus.
+        // A click may focus only the fields of the form.
         // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps the focus
         <div ref={adding} onMouseDown={(event) => event.target instanceof HTMLInputElement || event.preventDefault()}>
           {form}

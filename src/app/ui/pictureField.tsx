@@ -31,7 +31,7 @@ export function PictureField({
   label: string;
   /** One of `pictures`. */
   rule: PictureRule;
-  /** The picture as a data URL. Empty if there is none. */
+  /** The picture as a URL. Empty if there is none. */
   picture: string | null | undefined;
   /** Called with null when the picture is removed. */
   onChange: (picture: string | null) => void;

@@ -1,8 +1,8 @@
 import { isMobileAppRuntime } from './phone.ts';
 
 /**
- * Saves a file on the device: `saveFile('sales.csv', csv)`, `saveFile('everything.zip', blob)`. The phone app can't
- * download, so there the share menu of the system opens.
+ * Saves a file on the device: `saveFile('sales.csv', csv)`, `saveFile('everything.zip', blob)`. The phone app opens
+ * the share menu if it can.
  */
 export async function saveFile(name: string, content: string | Blob): Promise<void> {
   // The byte order mark tells spreadsheets that the file is UTF-8.

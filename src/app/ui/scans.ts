@@ -5,14 +5,13 @@ import { toast } from './toast.tsx';
 import { dispatchInputEvents, type FormControl, isFormControl, setValueSilently } from './typing.ts';
 
 /*
- * A scanner types its code into the field that has the cursor, and ends with Enter or Tab. On every screen a scan
- * leaves numbers, dates, choices and passwords as they were. It confirms no dialog and presses no button. A text field
- * of one line keeps the scanned code, unless the screen wants it. Notes keep only codes with letters, which look like
- * words.
+ * A scanner types its code into the field that has the cursor, and ends with Enter or Tab. A detected scan leaves
+ * numbers, dates, choices and passwords as they were. It confirms no dialog and presses no button. A text field of one
+ * line keeps the scanned code, unless the screen wants it. Notes may keep codes with letters, which look like words.
  *
  * A field for barcodes has the attribute `data-takes-scans`. It receives an Enter after each scan, even if the scanner
  * sent a Tab. A dialog around it ignores this Enter, and waits for the Enter of a person. A text area with this
- * attribute has one barcode on each line.
+ * attribute starts a new line instead.
  */
 
 /** How a screen handles the scans that no field takes. */
@@ -56,10 +55,7 @@ const asCode = (text: string) => text.trim().toLowerCase();
 const MOST_FOR_A_KEY_MS = 70;
 /** The longest pause between two keys of a scan. It exceeds the average, because a radio link delays single keys. */
 const MOST_BETWEEN_KEYS_MS = 100;
-/**
- * The shortest time between typing and a scan: nobody moves a hand from the keys to the scanner faster. An interrupted
- * radio link is also back within this time.
- */
+/** Nobody moves a hand from the keys to the scanner faster. An interrupted radio link is also back within this time. */
 export const MIN_PAUSE_BEFORE_SCAN_MS = 500;
 /**
  * The shortest average time between keys that a person types. Faster keys come from a scanner, even in the middle of
@@ -109,7 +105,7 @@ export function watchScans() {
     const isSoon = pause < longestPause();
     if (isSoon && pause >= MOST_BETWEEN_KEYS_MS) firstKey += pause - MOST_BETWEEN_KEYS_MS;
     lastKey = timeStamp;
-    // Many scanners end with two keys. Keep the second one from the page, too, so that it confirms nothing.
+    // Many scanners end with two keys. Keep the second one from the page, so that it confirms nothing.
     if (isAfterScan && /^(Enter|Tab)$/.test(key) && pause < MOST_BETWEEN_KEYS_MS) return keepFromPage(event);
     isAfterScan = false;
     if (key.length === 1) {

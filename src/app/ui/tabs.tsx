@@ -40,7 +40,7 @@ export function Tabs<Value extends string>({
           value={part.value}
           title={part.title}
           className={cx(look.tab, part.className)}
-          // The library would focus the tab by script, and the browser would then show a focus ring after each click.
+          // The library would focus the tab by script, and some clicks would then show a focus ring.
           onMouseDownCapture={(event) => event.stopPropagation()}
           onClick={() => part.value !== chosen && onChange(part.value)}
         >

@@ -18,7 +18,7 @@ export type ThemeId = (typeof THEMES)[number]['id'];
 /** The themes of the operator's page. With any other theme, that page uses Moss. */
 export const PLATFORM_THEMES: readonly ThemeId[] = ['light', 'dark', 'moss'];
 
-/** The theme of this device. The hook applies it to the whole page and stores a new choice. */
+/** The theme of this device. The hook sets the colours of the page and stores a new choice. */
 export function useTheme(path: string): [theme: ThemeId, choose: (theme: ThemeId) => void] {
   const [theme, setTheme] = useState(readInitialTheme);
   const [loaded, setLoaded] = useState(false);

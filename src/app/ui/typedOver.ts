@@ -6,8 +6,8 @@ const NO_INPUT = { isByHand: false, isAllThereIs: false };
 
 /**
  * For fields with a number or a time: the first typed key replaces the old value, however the field got the focus. The
- * first click selects the whole value. Only the next click sets the cursor within it, and never before the first digit:
- * 100 typed there would turn 275.00 into 100275.00.
+ * click that focuses it selects the whole value. Another click can set the cursor, but never at the start: 100 typed
+ * there would turn 275.00 into 100275.00.
  *
  *     const { typed, ...marking } = useReplaceOnTyping(value);
  *     <input {...marking} value={value} onChange={({ target }) => onChange(typed(target.value))} />
@@ -15,7 +15,7 @@ const NO_INPUT = { isByHand: false, isAllThereIs: false };
 export function useReplaceOnTyping(value: string) {
   /** The field, while it has the focus. */
   const field = useRef<HTMLInputElement>(undefined);
-  /** Whether the next click selects the whole value. */
+  /** Whether a click on the digits selects them all. */
   const isFirstClick = useRef(false);
   /** Whether the browser or React may still move the cursor after we selected the value. */
   const isUnsettled = useRef(false);
@@ -75,7 +75,7 @@ export function useReplaceOnTyping(value: string) {
       const { selectionStart, selectionEnd, value } = currentTarget;
       const isDrawn = selectionStart !== selectionEnd && !isAllMarked(currentTarget);
       const isBeside = selectionEnd === 0;
-      // A double click selects the whole value. Browsers would stop at the point or colon.
+      // A double click selects the whole value. Browsers may stop at the point or colon.
       if (detail === 2) markOnceSettled();
       else if (isBeside && lastInput.current.isByHand) currentTarget.setSelectionRange(value.length, value.length);
       else if (isBeside || (isFirstClick.current && !isDrawn)) markOnceSettled();

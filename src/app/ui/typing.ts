@@ -12,9 +12,7 @@ export function setNativeInputValue(field: FormControl, value: string) {
   dispatchInputEvents(field);
 }
 
-/**
- * Sets a value by the browser's own setter. React ignores changes that are made by the setter it puts on each field.
- */
+/** Sets a value by the browser's own setter. React ignores changes that are made by the setter it puts on fields. */
 export const setValueSilently = (field: FormControl, value: string) =>
   Reflect.set(Object.getPrototypeOf(field), 'value', value, field);
 

@@ -20,7 +20,7 @@ export const cashFundsTable = sqliteTable(
     openAmount: decimal('open_amount'),
     openEwalletAmount: decimal('open_ewallet_amount'),
     openTime: instant('open_time'),
-    /** The counted cash. Null while the register is open, or if it was closed without a count. */
+    /** The counted cash. Null while open, and after a forced or override close. */
     closeAmount: decimal('close_amount'),
     /** Null while the register is open. */
     closeTime: instant('close_time'),

@@ -1,7 +1,7 @@
 import { sql } from 'drizzle-orm';
 import { integer, text } from 'drizzle-orm/sqlite-core';
 
-/** The current instant in whole seconds, as the database itself writes it. */
+/** The current time in milliseconds, cut to whole seconds. */
 export const now = sql`(unixepoch() * 1000)`;
 
 export const flag = (name: string) => integer(name, { mode: 'boolean' });

@@ -81,7 +81,7 @@ export const posSettingsTable = sqliteTable(
     thirteenthMonthPayoutMonth: integer('thirteenth_month_payout_month').notNull().default(12),
     thirteenthMonthPayoutDay: integer('thirteenth_month_payout_day').notNull().default(24),
     updatedAt: updatedAt(),
-    /** The time of the last change of a setting. */
+    /** The server compares edits by this time. */
     configUpdatedAt: instant('config_updated_at'),
     /** From this time on, no device can take over the tax registration of older versions. */
     birTerminalsMigratedAt: instant('bir_terminals_migrated_at'),

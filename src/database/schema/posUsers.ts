@@ -44,7 +44,7 @@ export const usersTable = sqliteTable(
     isFlexibleHours: flag('is_flexible_hours').notNull().default(false),
     flexStandardHoursPerDay: real('flex_standard_hours_per_day'),
     flexStandardDaysPerMonth: real('flex_standard_days_per_month'),
-    /** Only for flexible hours: a day with a clock-in is paid as at least this many hours. */
+    /** Only for flexible hours: a day of work is paid as at least this many hours. */
     flexMinHoursPerVisit: real('flex_min_hours_per_visit').notNull().default(0),
     flexRoundingMinutes: integer('flex_rounding_minutes').notNull().default(60),
     createdAt: createdAt(),

@@ -21,8 +21,8 @@ export const productBranchOverridesTable = sqliteTable(
       .references(() => branchesTable.id, { onDelete: 'cascade' }),
     branchSyncId: text('branch_sync_id'),
     /**
-     * "include": apart from warehouses, only branches with such a row have the product. "exclude": the product is kept
-     * out of this warehouse.
+     * "include": apart from warehouses, the product is only for branches with such a row. "exclude": it is not for this
+     * warehouse.
      */
     mode: text('mode').$type<OverrideMode>().notNull(),
     createdAt: createdAt(),

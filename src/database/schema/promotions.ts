@@ -23,7 +23,7 @@ export const promotionsTable = sqliteTable(
     minQty: integer('min_qty').notNull().default(2),
     discountType: text('discount_type').$type<Promotion['discountType']>().notNull().default('percent'),
     discountValue: decimal('discount_value').notNull(),
-    /** Null means that everybody gets the promotion. */
+    /** Null if no tier is needed. */
     loyaltyTierRequirement: text('loyalty_tier_requirement').$type<Promotion['loyaltyTierRequirement']>(),
     active: flag('active').notNull().default(true),
     createdAt: createdAt(),

@@ -32,8 +32,8 @@ export interface RowOutcome {
 
 /**
  * Stores rows of one table that come from another database, and returns what became of each, in the same order. A row
- * is first looked up by its sync id. A new row keeps its id. If another row has that id already, it gets a free one,
- * and rows that refer to it by the old id still find it. A refused row does not stop the others.
+ * is first looked up by its sync id. A new row keeps its id if possible. Otherwise it gets a free one, and rows that
+ * refer to it by the old id still find it. A refused row does not stop the others.
  *
  * Call this within a transaction, with some hundred rows at a time, and for parents before the rows that refer to them.
  */
@@ -227,7 +227,7 @@ function storeTogether(
     row.error = message;
   };
   return togetherOrEach(rows, store, async (row, error) => {
-    // A row that is refused again has another problem than the clash, and settling it once more would never end.
+    // A row that is refused again has another problem than the clash.
     if (await settleClash(tx, table, row, arrival)) await togetherOrEach([row], store, giveUp);
     else await giveUp(row, error);
   });

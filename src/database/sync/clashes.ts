@@ -12,8 +12,7 @@ import { syncRulesOf } from './steps.ts';
  * would be lost. Returns whether there was a conflict.
  *
  * - Of two open clock-ins of a person, the older one is ended.
- * - Of two equal values, such as usernames, the store server changes the arriving one. A device changes its own,
- *   because the server doesn't know it yet.
+ * - Of two equal values, such as usernames, the store server changes the arriving one, and a device changes its own.
  */
 export async function settleClash(
   tx: Statements,

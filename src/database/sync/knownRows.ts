@@ -14,7 +14,7 @@ export interface Arrival {
   sender: number;
   /**
    * Set for records that are created again, such as restored ones. They keep their old ids. Their parents are found
-   * only by sync id: a parent without one was deleted.
+   * only by sync id.
    */
   keepsIds?: true;
   /**
@@ -36,7 +36,7 @@ export interface RowRef {
 
 /**
  * Finds the ids that rows have in this database, in the order of `refs`; undefined for rows that are not here. The
- * sender's id is used only if there is no sync id, or for a record that the sender and this device have both created.
+ * sender's id is used only if there is no sync id, or for a record that was created twice (`sameBy`).
  */
 export async function findRowIds(
   tx: Statements,
@@ -129,10 +129,7 @@ export async function setKnownIds(
   if (missing.length > 0) await findTwins(tx, table, missing, named, arrival);
 }
 
-/**
- * Finds records that the sender and this device have both created, each with a sync id of its own (`sameBy`), and makes
- * them one.
- */
+/** Finds records that were created twice, each time with another sync id (`sameBy`), and makes them one. */
 async function findTwins(
   tx: Statements,
   table: SQLiteTable,

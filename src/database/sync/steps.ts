@@ -15,11 +15,11 @@ interface TableFacts<Field extends string = string> {
    * send and never get. Phones read the list by this name, so the name stays even if the table is renamed.
    */
   key: string | null;
-  /** The topic whose announcement makes screens fetch this table again. Null if there is none. */
+  /** The topic to announce when this table changes. Null if there is none. */
   topic: Topic | null;
   /** Set if devices don't send the rows of this table, or only inside another record, as the lines of a sale. */
   isOnlyFetched?: true;
-  /** Set if a sign-in needs this table. */
+  /** A sign-in fetches this table. */
   isIdentity?: true;
   /**
    * Two devices may create the same record, such as the stock of a product at a branch, before they sync. If these
@@ -33,8 +33,8 @@ interface TableFacts<Field extends string = string> {
    */
   onlyOneHas?: { readonly [Name in Field]?: (taken: string, attempt: number) => string | null };
   /**
-   * How two changes of one field are merged. Every JSON column needs an answer, unless its rows never change. For
-   * fields that are not listed, the latest value wins.
+   * How two changes of one field are merged. Every JSON column needs an answer, unless its rows never change. By
+   * default the latest value wins.
    */
   merges?: { readonly [Name in Field]?: Merge };
   /**
@@ -59,9 +59,8 @@ interface TableFacts<Field extends string = string> {
 
 /**
  * How two changes of one field are merged. 'whole': the latest value wins. 'sum': both changes are added up. 'counts':
- * the latest count of each product is kept. A list of names: the field has a list of entries, and both devices' changes
- * to these entries are kept. An entry is identified by the first of the named fields that it has, or else by its own
- * text.
+ * the latest count of each product is kept. A list of names: the field has a list of entries, which are merged one by
+ * one. An entry is identified by the first of the named fields that it has, or else by its own text.
  */
 export type Merge = 'whole' | 'sum' | 'counts' | readonly string[];
 

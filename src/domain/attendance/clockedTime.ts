@@ -92,8 +92,8 @@ const HOUR = 3_600_000;
 const LONGEST_SHIFT = 12 * HOUR;
 
 /**
- * The latest time until which somebody may be at work after a clock-in: midnight, twelve hours after the clock-in, or
- * the end of their duty, whichever is last.
+ * The latest usual end of work after a clock-in: midnight, twelve hours after the clock-in, or the end of the duty,
+ * whichever is last.
  */
 function latestEnd(clockIn: number, shiftsOn: (day: string) => DayShifts): number {
   const midnight = instantOn(addDays(formatLocalDate(clockIn), 1)).getTime();
@@ -110,8 +110,8 @@ function dutyOf(clockIn: number, shiftsOn: (day: string) => DayShifts): { day: s
 const timeOn = (day: string, minute: number): number => instantOn(day).getTime() + minute * 60_000;
 
 /**
- * The clock-out time for somebody who has left the job without clocking out, in milliseconds. Null while they may still
- * be at work. The last day of their employment is ignored, because it may be weeks later.
+ * The clock-out time for somebody who has left the job without clocking out, in milliseconds. Null before that time.
+ * The last day of their employment is ignored, because it may be weeks later.
  */
 export function assumedClockOut(clockIn: number, shiftsOn: (day: string) => DayShifts, now: number): number | null {
   const end = latestEnd(clockIn, shiftsOn);
@@ -131,10 +131,7 @@ export function isClockOutForgotten(
   return late > clockIn + LONGEST_SHIFT && late > latestEnd(clockIn, shiftsOn);
 }
 
-/**
- * Whether a scan seems to be a late clock-out and not the arrival for the next duty: it is nearer to the end of the
- * last duty than to the start of the next.
- */
+/** Whether a scan seems to be a late clock-out and not the arrival for the next duty. */
 export function isLateClockOut(clockIn: number, clockOut: number, shiftsOn: (day: string) => DayShifts): boolean {
   const { day, end } = dutyOf(clockIn, shiftsOn);
   const tomorrow = addDays(day, 1);

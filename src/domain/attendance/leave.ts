@@ -13,7 +13,7 @@ export interface LeaveBalance {
   balance: number;
   /** The day from which the person has served long enough to earn leave. */
   eligibleSince: string | null;
-  /** Only sent in the list of all staff. */
+  /** Only sent in a list of balances. */
   userName?: string;
 }
 

@@ -68,7 +68,7 @@ export interface LogLine {
   notes: string | null;
 }
 
-/** The lines of the log: each day, followed by its shifts if somebody has expanded it (`opened`). */
+/** The lines of the log. `opened` has the keys of the expanded days. */
 export function logLines(days: readonly AttendanceDayGroup[], opened: ReadonlySet<string>): LogLine[] {
   return days.flatMap((day) => {
     const { key, segments, firstIn, lastOut, anyOpen, totalMinutes, notesCombined } = day;

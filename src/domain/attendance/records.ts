@@ -1,7 +1,7 @@
 import { calendarAt, formatLocalDate, startOfDay } from '../dates.ts';
 import type { Punctuality } from '../payroll/punctuality.ts';
 
-/** A time record, from a clock-in to its clock-out. `due` and `lateBy` are only sent for people who are on duty. */
+/** A time record, from a clock-in to its clock-out. `due` and `lateBy` are only sent for open records. */
 export interface AttendanceRecord extends Partial<Punctuality> {
   id: number;
   syncId: string;
@@ -62,8 +62,8 @@ export interface AttendanceScanEvent {
 export const SCAN_COOLDOWN_MS = 60_000;
 
 /**
- * The shorter cooldown after a clock-out that may have been meant as a clock-in. It only ignores scanners that send a
- * badge twice.
+ * The shorter cooldown after a clock-out that may have been meant as a clock-in. It is for scanners that send a badge
+ * twice.
  */
 export const ASKED_COOLDOWN_MS = 3000;
 

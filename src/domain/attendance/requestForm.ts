@@ -11,7 +11,7 @@ export interface RequestDraft extends Record<keyof WorkingHours, string> {
   type: RequestType;
   targetDate: string;
   hours: string;
-  /** The time at which the overtime ended. The form only computes the hours from it, and doesn't send it. */
+  /** The time at which the overtime ends. The form only computes the hours from it, and doesn't send it. */
   otEnd: string;
   otMode: 'pre' | 'post';
   otMultiplier: string;

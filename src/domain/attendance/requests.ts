@@ -45,7 +45,7 @@ export interface AttendanceRequest {
   updatedAt: string;
 }
 
-/** Whether somebody may approve or reject a request. Only an administrator decides on their own requests. */
+/** Whether a role may approve or reject a request. Only an administrator decides on their own requests. */
 export const mayDecide = (
   person: Partial<Pick<SessionUser, 'id' | 'role'>> | null,
   { requesterUserId }: Pick<AttendanceRequest, 'requesterUserId'>,

@@ -38,8 +38,8 @@ export function isTimeOfDay(text: string): boolean {
 }
 
 /**
- * Formats a time field while somebody types. The colon is optional: "0800", "08:00" and "8:00" are the same time, and
- * so are "1:00 PM" and "13:00". `before` is the text before the last key.
+ * Formats a time field while somebody types: "0800" and "8:00" become "08:00", and "1:00 PM" becomes "13:00". `before`
+ * is the text before the last key.
  */
 export function typedTime(text: string, before: string): string {
   const [, hour, minutes = '00', half] = /^\s*(\d?\d)(?::?(\d\d))?:?\s*([ap])/i.exec(text) ?? [];

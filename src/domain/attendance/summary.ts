@@ -9,11 +9,11 @@ export interface AttendanceSummary {
   onDutyCount: number;
   totalStaff: number;
   hoursToday: number;
-  /** The hours in each person's current pay period, added up. */
+  /** The hours in the current pay periods, added up. */
   hoursPeriod: number;
   /** What today costs, for the people of the shown branches. */
   laborCostToday: number;
-  /** People who are on duty, the last to come first. */
+  /** Open time records, the latest clock-in first. */
   openRows: AttendanceRecord[];
   /** The hours of each person, the most first. */
   perUserPeriod: StaffHours[];
@@ -30,7 +30,7 @@ export interface StaffHours {
   periodStart: string | null;
   periodEnd: string | null;
   periodDays: number;
-  /** Whether the hours so far are fewer than ten for each week of the whole period. */
+  /** Whether the hours are fewer than ten for each week in `periodDays`. */
   lowHours: boolean;
 }
 

@@ -21,7 +21,7 @@ export function shiftsOfDay(hours: WorkingHours): (TypedShift & { name: string }
   return [morning, afternoon].filter(({ clockIn, clockOut }) => clockIn || clockOut);
 }
 
-/** Proposes the scheduled times where nothing is typed yet. */
+/** Proposes the scheduled times for empty fields. */
 export function proposeShifts(typed: readonly TypedShift[], hours: WorkingHours): TypedShift[] {
   const scheduled = shiftsOfDay(hours);
   const count = Math.max(typed.length, scheduled.length);

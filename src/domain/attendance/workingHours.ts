@@ -57,7 +57,7 @@ export function isDayOff(day: string, schedules: Schedules): boolean {
   return (weekly.length > 0 || override?.isLeave === false) && !hasTimes(hours);
 }
 
-/** The hours that are proposed when an administrator enters time records by hand. */
+/** The hours on which attendance forms base their proposals. */
 export function hoursForManualEntry(day: string, { weekly, person }: Omit<Schedules, 'override'>): WorkingHours {
   return onWeekday(weekly, day) ?? weekly[0] ?? usualHours(person);
 }

@@ -1,11 +1,11 @@
-/** An exception for one branch. Without exceptions a product is sold and kept everywhere. */
+/** A product without overrides is available at every branch. */
 export interface ProductBranchOverride {
   branchId: number;
   mode: OverrideMode;
 }
 
 export const OVERRIDE_MODES = ['include', 'exclude'] as const;
-/** "include": only branches with this mode sell the product. "exclude": this warehouse does not keep the product. */
+/** "include": only branches with this mode sell the product. "exclude": the product is not for this warehouse. */
 export type OverrideMode = (typeof OVERRIDE_MODES)[number];
 
 export function isProductAvailableAtBranch(

@@ -11,17 +11,13 @@ export const withoutLeadingZeros = (code: string): string => code.replace(/^0+(?
 /** The key for comparing barcodes. It ignores case, outer spaces, and the leading zeros of long numbers. */
 export const barcodeKey = (code: string): string => withoutLeadingZeros(code.trim().toLowerCase());
 
-/**
- * A part of a barcode must have at least this many digits to find it. All products of one maker may share a shorter
- * part.
- */
+/** `indexBarcodes` ignores shorter parts of a barcode, because all products of one maker may share them. */
 const LEAST_PART = 10;
 
 /**
- * Returns a function that finds the items with a barcode. If no item has it, the function looks for the only barcode
- * that starts or ends with the scanned digits. Some scanners lose the first or last digit, and an import may store two
- * barcodes, or a barcode and a word, as one. Call `indexBarcodes` once for each list, because that makes each scan
- * fast.
+ * Returns a function that finds the items with a barcode. If no item has it, a barcode that contains it may match. Some
+ * scanners lose the first or last digit, and an import may store two barcodes, or a barcode and a word, as one. Call
+ * `indexBarcodes` once for each list, because that makes each scan fast.
  */
 export function indexBarcodes<Item>(
   items: readonly Item[],
@@ -46,9 +42,9 @@ export function indexBarcodes<Item>(
 }
 
 /**
- * Returns a function that finds the only barcode with a part at its start or end. If none or several have it, the
- * result is empty. The function searches all barcodes as one text, which takes 0.1 ms for 10,000 barcodes. An index of
- * all parts would take far longer to build.
+ * Returns a function that finds a barcode by a part of it. If several match, the result is empty. The function searches
+ * all barcodes as one text, which takes 0.1 ms for 10,000 barcodes. An index of all parts would take far longer to
+ * build.
  */
 function indexParts(barcodes: readonly string[]): (part: string) => string {
   const all = `\0${barcodes.join('\0')}\0`;

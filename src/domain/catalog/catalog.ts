@@ -17,5 +17,5 @@ export interface Supplier {
 /** A supplier as the form sends them. A new one only needs a name. */
 export type SupplierForm = Partial<Omit<Supplier, 'id'>> & Pick<Supplier, 'companyName'>;
 
-/** The proof that somebody may delete the whole catalogue: the password of the owner, or those of two admins. */
+/** The passwords that confirm deleting the whole catalogue: the owner's, or those of two admins. */
 export type WipeAuthority = { ownerPassword: string } | { adminApprovals: { username: string; password: string }[] };

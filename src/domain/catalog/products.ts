@@ -28,7 +28,7 @@ export interface ProductRecord {
   categoryName: string | null;
   supplierId: number | null;
   supplierName: string | null;
-  /** The photo as a data URL. */
+  /** The photo as a data URL, or a link to it. */
   imageUrl: string | null;
   /**
    * Barcodes that sell the product in the price mode of the cart. `retailBarcodes` always sell it retail, and

@@ -1,13 +1,9 @@
 import { withoutRoundingNoise } from '../numbers.ts';
 import type { ProductRecord } from './products.ts';
 
-/** The field that decides how stock moves: by weight, or in whole pieces. */
 export type FractionRule = Pick<ProductRecord, 'allowFraction'>;
 
-/**
- * Rounds a quantity to a step in which stock can move: whole pieces, halves rounded up, unless the product is sold by
- * weight.
- */
+/** Rounds a quantity to whole pieces, halves up, unless fractions are allowed. */
 export const roundToStockStep = ({ allowFraction }: FractionRule, quantity: number): number =>
   (allowFraction ? withoutRoundingNoise(quantity) : Math.round(quantity)) || 0;
 
@@ -101,7 +97,7 @@ export interface SpoilageRate {
   totalLossQty: number;
   totalLossValue: number;
   adjustmentCount: number;
-  /** The lost quantities by reason. "written_off" are returned goods for which the supplier gave nothing. */
+  /** The lost quantities by reason. "written_off" are claimed goods for which the supplier gave nothing. */
   byReason: Partial<Record<StockAdjustmentReason | 'written_off', number>>;
 }
 

@@ -18,7 +18,7 @@ import { dailyBreakdown, forgottenClockOuts, workedDuring } from './workedTime.t
 /**
  * Computes the pay of one person for a period. Returns undefined if the person has no pay rate, or did not work here
  * then and is owed nothing. Callers that need only the sums pass `withDays = false`, because the daily breakdown takes
- * time and is most of the response.
+ * time and makes the response longer.
  */
 export function computePay(
   records: PayRecords,

@@ -142,8 +142,8 @@ export function keptPay(
   if (!isWorkOver(records, period, now)) return undefined;
   const worked = workedDuring(records, period, rules, now);
   const forgotten = paid.kept && isPaidByHour(person) ? forgottenClockOuts(worked, current, now) : [];
-  // Time that ended before the mark was in the amount on the screen, and so it was paid, even if a clock-out was
-  // forgotten. Only a record that ended later can still be corrected.
+  // Time that ended before the mark was usually in the amount on the screen, and so it was paid, even if a clock-out
+  // was forgotten.
   if (forgotten.some(({ clockOut }) => clockOut! > Number(paid.paidAt))) return undefined;
   const earned = locked ? earnedPayOf(locked) : computeEarnedPay(worked, records, person.payType!, period, rules);
   const days = datesInRange(period.from, period.to);
@@ -166,9 +166,8 @@ interface PaidDays extends Days {
 }
 
 /**
- * The days of a period that were already paid in other pay periods, and what was paid for them. Two paid periods can
- * overlap after a new pay schedule, or if a phone marks somebody's last period again, up to their last day. Then each
- * day appears once.
+ * The days of a period that have kept pay from other pay periods, and its amount. Two paid periods can overlap after a
+ * new pay schedule, or if a phone marks somebody's last period again, up to their last day. Then each day appears once.
  */
 export function paidInOtherPeriods({ payments }: PayRecords, period: WorkedPeriod): PaidDays[] {
   let next = period.from;

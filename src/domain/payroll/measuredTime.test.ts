@@ -35,7 +35,7 @@ test.each([
 });
 
 test.each([
-  // The hours of each day, the time records, and for each record its day, its late minutes and its undertime.
+  // The hours of each day, the time records, and their days, late minutes and undertime.
   ['08:00-12:00 13:00-17:00', '1 11:59-12:00', '1 239 0'],
   ['08:00-12:00 13:00-17:00', '1 12:00-16:00', '1 0 60'],
   ['08:00-12:00 13:00-17:00', '1 18:00-19:00', '1 240 0'],

@@ -67,8 +67,8 @@ export interface RecordPunctuality {
 }
 
 /**
- * How late each time record of one day begins, and how much too early it ends. Nobody is late because of a break:
- * within one part of the day only the first record can be late, and only the last can end too early.
+ * How late each time record of one day begins, and how much too early it ends. Within one part of the day only the
+ * first record can be late, and only the last can end too early.
  */
 export function punctualityOf(times: readonly AssignedTime[], shifts: DayShifts): RecordPunctuality[] {
   const worked = times.map((time) => shiftWorked(shifts, time.minute));

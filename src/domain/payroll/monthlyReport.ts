@@ -3,7 +3,7 @@ import { sum } from '../numbers.ts';
 import type { DayStatus, PayrollItem } from './payroll.ts';
 import { payslipOf } from './payslip.ts';
 
-/** Everybody who is paid for the same days. */
+/** People who are paid for the same days. */
 export interface PayPeriodGroup {
   start: string;
   end: string;
@@ -67,8 +67,7 @@ export function attendanceCounts(item: PayrollItem): AttendanceCounts {
 }
 
 /**
- * The totals of all payslips. Each person's deductions are limited to their gross pay, so that gross less deductions is
- * what people get.
+ * The totals of all payslips. Each person's deductions are limited to their gross pay, because more can't be deducted.
  */
 export function payrollTotals(items: readonly PayrollItem[]): PayrollTotals {
   const payslips = items.map((item) => payslipOf(item));

@@ -2,14 +2,11 @@ import { calendarAt, formatLocalDate, instantOn, latest, startOfDay, todayLocalD
 import type { Days } from '../period.ts';
 import type { PaySchedule } from '../store/staff.ts';
 
-/**
- * The days for which somebody is paid at once, in the shop's calendar. Everybody is paid on the last day of their
- * period.
- */
+/** The days for which somebody is paid at once, in the shop's calendar. */
 export interface PayPeriod {
   /** The first instant. */
   start: Date;
-  /** The last second. */
+  /** On the last day. */
   end: Date;
   payDate: Date;
 }

@@ -9,8 +9,8 @@ import type { PayPeriodAdjustment } from './payPeriodAdjustments.ts';
 import type { PayPeriod } from './payPeriods.ts';
 
 /**
- * All records of one person from which their pay is computed. Lists with days are in the order of their days, and may
- * reach beyond the period.
+ * The records of one person from which their pay is computed. Lists with a `day` are sorted by it, and may reach beyond
+ * the period.
  */
 export interface PayRecords {
   person: PaidPerson;
@@ -74,9 +74,9 @@ export interface ApprovedHours extends OfDay {
   multiplier: number | null;
 }
 
-/** The rules for the pay of everybody in the shop. */
+/** The shop's rules for computing pay. */
 export interface PayRules {
-  /** How many minutes are deducted for each late minute. With 0, payroll ignores lateness. */
+  /** With 0, payroll ignores lateness. */
   lateMultiplier: number;
   undertimeMultiplier: number;
   overtimeMultiplier: number;
@@ -85,10 +85,7 @@ export interface PayRules {
   holidays: readonly PaidHoliday[];
 }
 
-/**
- * The days to compute the pay for: a pay period, or any range of days. In a range, a monthly rate pays only the days
- * that were worked or paid leave.
- */
+/** The days to compute the pay for: a pay period, or any range of days. */
 export type WantedPeriod = PayPeriod & { isRange?: boolean };
 
 /** The part of a wanted period in which a person was employed. */
@@ -127,8 +124,8 @@ export const daysOf = ({ start, end }: Pick<WantedPeriod, 'start' | 'end'>) => (
 });
 
 /**
- * The last day of somebody who has left; undefined for everybody else. If no date was entered, it is '', so that they
- * were employed in no period: nobody knows when they were here.
+ * The last day of terminated people; undefined for others. If that day is unknown, it is '', so that they were employed
+ * in no period.
  */
 const lastDayOf = ({ employmentStatus, terminatedAt }: PaidPerson) =>
   employmentStatus === 'terminated' ? (terminatedAt ? formatLocalDate(terminatedAt) : '') : undefined;

@@ -13,15 +13,12 @@ export interface PayrollReport<Item = PayrollItem> {
   items: Item[];
 }
 
-/**
- * A payroll item for lists. It lacks the daily breakdown, which would be most of the response and is only needed for
- * printing and for the CSV file.
- */
+/** A payroll item for lists. It lacks the daily breakdown, which is only needed for printing and for the CSV file. */
 export type PayrollSums = Omit<PayrollItem, 'dailyBreakdown'>;
 
 /**
- * The pay of one person for one period, and how it was computed. Money and hours are rounded to two decimals only after
- * adding up, so the parts may differ from the total by a few centavos.
+ * The pay of one person for one period, and how it was computed. Money and hours are rounded to two decimals, so the
+ * parts may differ from the total by a few centavos.
  */
 export interface PayrollItem {
   userId: number;
@@ -65,7 +62,7 @@ export interface PayrollItem {
   employmentStatus: EmploymentStatus;
   terminatedAt: string | null;
   grossSalary: number;
-  /** Only for a monthly rate, if the person joined or left within the period. */
+  /** Only for a monthly rate, if the person wasn't employed all the time. */
   partOfPeriod?: PartOfPeriod;
   otHoursInPeriod: number;
   otPay: number;
@@ -128,7 +125,7 @@ export function isPartlyPaid(item: PayrollSums, now = new Date()): boolean {
   );
 }
 
-/** Whether a person is paid for each hour that they clock. */
+/** Whether a person is paid by the hours that they clock. */
 export const isPaidByHour = ({ payType, isFlexibleHours }: Pick<PaidPerson, 'payType' | 'isFlexibleHours'>): boolean =>
   payType === 'hourly' || isFlexibleHours;
 

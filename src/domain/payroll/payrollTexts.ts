@@ -22,7 +22,7 @@ export function payPeriodShortLabel({
  * day.
  */
 export interface PaidDays {
-  /** The last day whose pay is kept. Nobody is paid automatically for hours that are entered for it now. */
+  /** The last day whose pay period is paid and over. */
   until: string;
   /**
    * The last day of a period that is marked as paid but still open. Hours that are entered for this period appear on

@@ -4,10 +4,7 @@ import { countOf } from '../numbers.ts';
 import { formatShortDay } from '../period.ts';
 import type { AdjustmentLine, DailyBreakdownEntry, PayrollItem, PeriodAdjustmentLine } from './payroll.ts';
 
-/**
- * The lines of a payslip and their totals. The amounts are those of the payroll; only the totals, and a monthly rate
- * before deductions, are computed here.
- */
+/** The lines of a payslip and their totals. Most amounts are those of the payroll. */
 export interface Payslip {
   earnings: PayslipLine[];
   grossPay: number;
@@ -73,7 +70,7 @@ function regularPay(item: PayrollItem, isRoll: boolean): PayslipLine {
   if (payType === 'monthly' && !isFlexibleHours) {
     const amount = grossSalary + item.absentDeductionAmount + item.halfDayDeductionAmount;
     // The sum of three rounded amounts may differ from the rate by a centavo. Somebody who has joined or left within
-    // the period gets only a part of the rate.
+    // the period may get less.
     const isWhole = Math.abs(amount - payRate) < 0.02;
     return {
       label: isRoll ? 'Monthly rate' : 'Regular pay',

@@ -7,11 +7,11 @@ import { workedDuring } from './workedTime.ts';
 
 /** How punctual a clock-in is. */
 export interface Punctuality {
-  /** The scheduled start of the part of the day for which the person came, "08:00"; null outside their schedule. */
+  /** The scheduled start of the part of the day for which the person came, "08:00"; null if there is none. */
   due: string | null;
   /**
-   * How many minutes late the person came, negative if early. Null outside their schedule and after a break within a
-   * part of the day, because nobody is late then.
+   * How many minutes late the person came, negative if early. Null if `due` is null, and for later clock-ins in the
+   * same part of the day.
    */
   lateBy: number | null;
 }
@@ -43,10 +43,7 @@ export function deductedForArrival(records: PayRecords, rules: PayRules, clockIn
   return times.find(({ clocked }) => clocked.clockIn === clockIn)?.late.deducted ?? 0;
 }
 
-/**
- * The scheduled start of people for whom no end is entered. Payroll deducts nothing from them for being late, but they
- * see how late they are.
- */
+/** A usual start that has no end. Payroll ignores it, but screens show it. */
 function startWithoutEnd({ person, weekly }: PayRecords): number | null {
   const { isFlexibleHours, scheduledClockIn, scheduledClockOut } = person;
   return isFlexibleHours || weekly.length > 0 || scheduledClockOut ? null : minuteOfDay(scheduledClockIn);

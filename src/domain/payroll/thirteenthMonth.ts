@@ -15,7 +15,7 @@ export interface ThirteenthMonthReport<Item = ThirteenthMonthItem> {
   items: Item[];
   /** How many pay periods are not over yet: until then the sums may grow. */
   periodsStillOpen: number;
-  /** How many people were added during the year and may have worked here before. Nobody knows what they earned then. */
+  /** How many people were added after January 15 of the year, but may have worked here before. */
   enteredLate?: number;
 }
 
@@ -56,7 +56,7 @@ export const payoutOf = ({ finalizedAmount, thirteenthMonthPay }: FinalizedItem)
 export const earnedSincePayout = (item: FinalizedItem): number =>
   Math.max(0, roundToHundredths(item.thirteenthMonthPay - payoutOf(item)));
 
-/** The report for screens. A phone without a connection may have only a part of the year. */
+/** The report and its source. A phone without a connection may lack a part of the year. */
 export type ThirteenthMonthEstimate = ThirteenthMonthReport<FinalizedItem> & { dataSource: DataSource };
 
 /** The pay periods that end in a year, in their order. */
@@ -78,7 +78,7 @@ export function endedPeriods(person: Pick<PaidPerson, 'paySchedule'>, year: numb
   return periodsOfYear(scheduleOf(person), year).filter(({ end }) => end < now);
 }
 
-/** How many pay periods of a year are not over, for the pay schedules of everybody who has not left. */
+/** How many pay periods of a year are not over. Each pay schedule has its own. */
 export function countOpenPeriods(staff: readonly PaidPerson[], year: number, now: Date): number {
   const current = staff.filter(({ employmentStatus }) => employmentStatus !== 'terminated');
   const schedules = new Set<PaySchedule>(staff.length > 0 ? current.map(scheduleOf) : ['monthly_last']);
@@ -140,7 +140,7 @@ export function thirteenthMonthOf(
   };
 }
 
-/** Whether a period, or a part of it, is marked as paid. Somebody who leaves is paid only until their last day. */
+/** Whether a period, or a part of it, is marked as paid. If somebody leaves, the mark may end on their last day. */
 const isPaidFor = ({ payments }: PayRecords, { periodStartBucket: from, periodEndBucket: to }: PayrollItem) =>
   payments.some(
     ({ paid, periodStartBucket, periodEndBucket }) => paid && periodStartBucket <= to && periodEndBucket >= from,

@@ -10,8 +10,8 @@ export interface MarkedDays extends Days {
 }
 
 /**
- * What is still unpaid for somebody's previous pay period. `marked` are the paid marks of everybody, from a month
- * before that period on.
+ * What is still unpaid for somebody's previous pay period. `marked` are the paid marks of everybody, also from before
+ * that period.
  */
 export function computeUnpaidPay(
   records: PayRecords,

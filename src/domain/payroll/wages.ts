@@ -54,14 +54,13 @@ export function grossSalary(worked: WorkedTime, wage: Wage, { isFlexibleHours }:
     case 'daily':
       return paidDays * wage.rate;
     case 'monthly':
-      // Each pay period pays the whole rate, however short it is. Somebody who joins or leaves within it gets a share
-      // of it.
+      // A pay period pays the whole rate, however short it is. Somebody who joins or leaves within it may get less.
       return isRange
         ? paidDays * monthlyRatePerDay(wage)
         : wage.rate * (part ? part.workdays / part.of : 1) -
             (0.5 * halfDays + absences + unpaidLeave) * monthlyRatePerDay(wage);
     default:
-      // Records from other devices may have an unknown pay type. Nobody knows what its rate is for.
+      // Records from other devices may have an unknown pay type.
       return 0;
   }
 }
@@ -121,7 +120,7 @@ export function overtimeOf(
 
 /** The hours of a day that the gross salary already pays although they are outside the usual hours. */
 function overtimeInGross(worked: WorkedDay, wage: Wage, { isFlexibleHours }: PaidPerson, isRange: boolean): number {
-  // People with flexible hours have no usual hours, so all their hours can be overtime that is already paid.
+  // With flexible hours, any hour can be overtime that is already paid.
   if (isFlexibleHours) return worked.creditedMinutes / 60;
   if (wage.type === 'hourly') {
     return wage.hasHours ? minutesOutside(worked) / 60 : Math.max(0, worked.minutes / 60 - wage.hoursPerDay);

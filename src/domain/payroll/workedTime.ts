@@ -33,7 +33,7 @@ export interface WorkedTime {
   absences: number;
   paidLeave: number;
   unpaidLeave: number;
-  /** Only if the person joined or left within the period: for how many of its workdays they were employed. */
+  /** For how many workdays the person was employed, unless for the whole pay period. */
   part?: PartOfPeriod;
 }
 
@@ -101,7 +101,7 @@ export function workedDuring(records: PayRecords, period: WorkedPeriod, rules: P
     return { date, status: worked ? 'present' : statusWithoutWork(date), worked };
   });
   // The hire date may be wrong, or later than the first day of work. A day with clocked time or leave shows that the
-  // person was already employed, so the earliest of them all applies.
+  // person was already employed.
   const here = [...days.map(({ day }) => day), ...listed.flatMap((day) => (isLeave(day.status) ? day.date : []))];
   const begun = isCalendarDay(person.hireDate) ? earliest(person.hireDate, ...here) : '';
   const calendar = listed.filter(({ date }) => date >= begun);
@@ -161,8 +161,8 @@ const DAY = 86_400_000;
 export function forgottenClockOuts({ days }: WorkedTime, records: PayRecords, now: Date): AssignedTime[] {
   const { person, clocked } = records;
   const dutyOn = requiredHoursOf(records);
-  // The open record of somebody who has left got an end that nobody clocked (`clockedDuring`). It may have been merged
-  // with a record just before it.
+  // `clockedDuring` may have ended the open record of somebody who has left. That record may have been merged with one
+  // just before it.
   const open = person.employmentStatus === 'terminated' && clocked.find(({ clockOut }) => clockOut === null);
   const isEnded = ({ clockIn, clockOut }: AssignedTime) =>
     open && clockIn <= open.clockIn && open.clockIn < Number(clockOut);
@@ -172,7 +172,7 @@ export function forgottenClockOuts({ days }: WorkedTime, records: PayRecords, no
 
 /**
  * Builds the daily breakdown of a payslip, with an entry for each time record that `mergeDuplicateAttendanceRows`
- * leaves, and for each day without one.
+ * leaves, and for days without one.
  */
 export function dailyBreakdown(
   { calendar }: WorkedTime,
@@ -273,10 +273,7 @@ function totalOf(missed: readonly Missed[]): Missed {
   return { minutes: sum(missed, ({ minutes }) => minutes), deducted: sum(missed, ({ deducted }) => deducted) };
 }
 
-/**
- * The minutes that a person with flexible hours is paid for on one day. If they came at all, they get at least the
- * minimum for a visit.
- */
+/** The minutes that a person with flexible hours is paid for on one day. */
 function creditedOn(
   times: readonly MeasuredTime[],
   { flexRoundingMinutes, flexMinHoursPerVisit }: PayRecords['person'],

@@ -55,8 +55,8 @@ export function deliveryRows(order: Order, products: Products): DeliveryRow[] {
 
 /**
  * Fills in the new selling prices. If the cost has risen, the proposed price keeps the markup, until somebody types
- * another price. A product in several rows has one price, computed from the row with the highest cost. Nothing is
- * proposed for products of an earlier delivery of this order, because somebody has already decided on their prices.
+ * another price. A product in several rows has one price. Nothing is proposed for products of an earlier delivery of
+ * this order, because their prices count as decided.
  */
 function withPrices({ items, receivedItems }: Order, products: Products, rows: readonly DeliveryRow[]): DeliveryRow[] {
   const isPriced = new Set(
@@ -120,8 +120,8 @@ function expiryOf(shelfLifeDays: number): string | null {
 const SOON_AFTER = 7;
 
 /**
- * The expiry date of the old stock, unless the new goods have the same. A product has only one expiry date. If the new
- * date is much later, nobody would be warned about the old stock, so the form offers to keep the old date (`canStay`).
+ * The expiry date of the old stock, unless the new goods have the same. A product has only one expiry date. If
+ * `canStay`, the form offers to keep the old one, so that people are warned about the old stock.
  */
 export function oldExpiry(
   { receivedQty, expiresAt }: DeliveryRow,

@@ -9,8 +9,7 @@ type State = Paid & Pick<PurchaseOrder, 'status' | 'pendingReceiveItems'>;
 export const remainingOf = ({ totalCost, amountPaid }: Owed): number => Math.max(0, totalCost - amountPaid);
 
 /**
- * The amount left to pay. Payments of cashiers that wait for approval are already deducted, because the supplier has
- * the money.
+ * The amount left to pay. Payments that wait for approval are already deducted, because the supplier has the money.
  */
 export const payableOf = (order: Owed): number => Math.max(0, remainingOf(order) - (order.amountToApprove ?? 0));
 
@@ -56,7 +55,7 @@ export function paymentNoteObstacle(
   return !maySettle && !!paymentSplits?.length && 'Only an admin or manager can change what is noted here.';
 }
 
-/** The payment status of an order. Without any payment, it is the status that somebody chose, but never "partial". */
+/** The payment status of an order. Without any payment, it is the stored one, but never "partial". */
 export function paymentStatusOf(order: Paid): PurchaseOrder['paymentStatus'] {
   if (isFullyPaid(order)) return 'paid';
   if (order.amountPaid > 0) return 'partial';
@@ -110,7 +109,7 @@ export const needsApproval = (order: Pick<ListedOrder, 'pendingReceiveItems' | '
 export const isRejected = (order: Pick<PurchaseOrder, 'pendingReceiveItems' | 'pendingReceiveNotes'>): boolean =>
   !isAwaitingApproval(order) && !!order.pendingReceiveNotes?.startsWith('REJECTED');
 
-/** The urgency of an order. 0 is the most urgent. From rank 4 on, nothing is left to pay. */
+/** The urgency of an order. 0 is the most urgent, 4 counts as paid, 5 is cancelled. */
 export function poUrgencyRank(order: State): 0 | 1 | 2 | 3 | 4 | 5 {
   if (order.status === 'cancelled') return 5;
   if (isFullyPaid(order) || isMarkedPaid(order)) return 4;

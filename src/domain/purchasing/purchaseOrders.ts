@@ -31,7 +31,7 @@ export interface PurchaseOrder {
   createdByName: string | null;
   receivedBy: number | null;
   receivedByName: string | null;
-  /** The received lines of all deliveries, in the order in which this device got them. */
+  /** The received lines of all deliveries, not sorted by time. */
   receivedItems: ReceivedItem[] | null;
   receivedAt: string | null;
   /** A delivery that waits for approval. */
@@ -43,7 +43,7 @@ export interface PurchaseOrder {
   createdAt: string;
   /** Only in lists. */
   lastPaidByName?: string | null;
-  /** Payments of cashiers that wait for approval. Only in lists, and not from older servers. */
+  /** Payments that wait for approval. Only in lists, and not from older servers. */
   amountToApprove?: number;
 }
 
@@ -123,7 +123,7 @@ export interface ConversionForm extends Omit<PurchaseOrderForm, 'branchId' | 'sy
 export type PurchaseOrderStatus =
   'draft' | 'pending' | 'ordered' | 'partially_received' | 'received' | 'cancelled' | 'expense';
 
-/** Whether some or all goods of an order have been received. */
+/** Whether the status says that goods were received. */
 export const isDelivered = (status?: PurchaseOrderStatus): boolean =>
   status === 'partially_received' || status === 'received';
 
@@ -163,7 +163,7 @@ export interface ReceivedItem extends Omit<PurchaseOrderItem, 'quantity'> {
   emptiesReturned?: number;
   isContainerDeposit?: boolean;
   /**
-   * The id of the line on all devices, set when the goods are added to stock. All lines of a delivery have the same
+   * The id of the line on all devices, set when the delivery is recorded. All lines of a delivery have the same
    * `receivedAt`.
    */
   id?: string;

@@ -51,8 +51,8 @@ export const costsReceivedGoods = (order: StoredOrder): boolean =>
   isCostFinal(order) && (!isOver(order) || Math.abs(receivedTotal(order) - Number(order.totalCost)) < TOLERANCE);
 
 /**
- * The received goods and the totals of an order after an edit. If nothing more is expected, a new price of a line also
- * applies to its received goods.
+ * The received goods and the totals of an order after an edit. If the order costs the received goods, a new price of a
+ * line also applies to them.
  */
 export function applyOrderEdit(before: StoredOrder | undefined, form: Form) {
   const receivedItems = before?.receivedItems ?? null;
@@ -73,12 +73,12 @@ function atCorrectedPrices(before: Goods, items: PurchaseOrderItem[]): ReceivedI
   });
 }
 
-/** An ordered line with the goods received for it in all deliveries. */
+/** A line with the goods received for it in all deliveries. */
 export interface ShownLine extends PurchaseOrderItem {
   arrivals: readonly ReceivedItem[];
   /** The received quantity. Undefined if no delivery was recorded. */
   received?: number;
-  /** The cost of the line. All lines add up to `costSoFar`, before discount and charges. */
+  /** The cost of the line, before discount and charges. */
   amount: number;
 }
 
@@ -201,8 +201,8 @@ const groupByLine = (order: Goods): Map<PurchaseOrderItem | undefined, ReceivedI
 };
 
 /**
- * Finds the ordered line of each received one. Each delivery is matched by itself. If several lines have the same
- * product, they are matched in order.
+ * Finds the ordered line of each received one. Each delivery is matched by itself. If several lines match, they are
+ * taken in order.
  */
 export function orderedLineOfEach({ items, receivedItems }: Goods): Map<ReceivedItem, PurchaseOrderItem | undefined> {
   const deliveries = [...groupedBy(receivedItems ?? [], ({ receivedAt }) => receivedAt).values()];
@@ -237,13 +237,13 @@ export function pricedDelivery(order: Goods, lines: readonly ReceivedItem[]): Re
 }
 
 /**
- * The cost of a unit when a quantity is taken out again. It is the cost in the delivery with the same quantity, or else
- * in the latest deliveries. If all goods are taken out, it is their average cost, so that nothing is left to pay.
- * Undefined if no goods are here.
+ * The cost of a unit when a quantity is taken out again: that of a delivery of which the same quantity is left, or else
+ * of the last `arrivals`. If all goods are taken out, it is the average, so that their costs cancel out. Undefined if
+ * no goods are here.
  */
 export function costWhenReceived(arrivals: readonly ReceivedItem[], quantity: number): number | undefined {
   if (quantity === receivedQuantity(arrivals)) return averageCost(arrivals);
-  /** The goods left of each delivery, the latest first. */
+  /** The goods left of each delivery, in reverse order. */
   const here: { count: number; cost: number }[] = [];
   function takeBack(wanted: number, at?: number): number | undefined {
     const likely = [

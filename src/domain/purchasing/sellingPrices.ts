@@ -1,8 +1,8 @@
 import type { ProductRecord } from '../catalog/products.ts';
 
 // These functions decide when a delivery asks for new selling prices. They don't compare the new cost with the average
-// cost alone. The average follows the supplier's price slowly, and stays below it if the supplier always gives a
-// discount. Each delivery would then propose to raise the prices again.
+// cost alone. The average follows the supplier's price slowly, and regular discounts can keep it lower. Each delivery
+// would then propose to raise the prices again.
 
 type Costs = Pick<ProductRecord, 'costPrice' | 'pricedCost'>;
 
@@ -64,11 +64,11 @@ export function markupText(price: number, cost: number): string {
  * The cost for which the prices of a product are set after a delivery (`pricedCost`).
  *
  * - New prices were set for the cost of this delivery. If it only took goods out, that cost is unknown (null).
- * - Prices that somebody left unchanged are good for this cost, too.
+ * - Unchanged prices are good for `costToPrice`, too.
  * - Without an earlier decision, the old prices count as set for the average cost, unless that was above the price.
- * - The rest of an order (`isRest`) doesn't change a known cost, because the form did not ask for prices.
- * - If all goods were taken out again (`isGone`) and the cost was above the price, that cost was a typing mistake and is
- *   forgotten.
+ * - For the rest of an order (`isRest`), the form proposes no prices. Unchanged ones keep a known cost.
+ * - If all goods were taken out again (`isGone`) and the cost was above the price, that cost was a typing mistake and
+ *   is forgotten.
  */
 export function pricedCostAfter(
   { costPrice, pricedCost, pricePiece }: Costs & Pick<ProductRecord, 'pricePiece'>,

@@ -160,7 +160,7 @@ export type StoredClose = Partial<ClosingReportSnapshot> | TakeoverCloseSnapshot
 /** The day of a close in the shop's calendar. `date` would be the day before for closes before 8:00. */
 export const closingDay = ({ closedAt, date }: ClosingReport): string => (closedAt ? formatLocalDate(closedAt) : date);
 
-/** The amount by which the cash was over at a close. A negative amount was missing; null means that nobody counted. */
+/** The amount by which the cash was over at a close. A negative amount was missing. Null for an override close. */
 export function cashVariance(snapshot: StoredClose): number | null {
   const variance = 'variance' in snapshot ? snapshot.variance : undefined;
   const cash = typeof variance === 'object' ? variance?.cash : variance;

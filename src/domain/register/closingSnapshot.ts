@@ -4,7 +4,7 @@ import type { ClosingReportSnapshot } from './closingReport.ts';
 import type { CashFund, CashFundAdjustment } from './register.ts';
 import type { CountedAccount, CountedDrawer, DrawerCount, RegisterCloseTally } from './tally.ts';
 
-/** Everything that the report of a close is made from. */
+/** What a cashier's own closing report is made from. */
 export interface RegisterClose {
   register: CashFund;
   tally: RegisterCloseTally;

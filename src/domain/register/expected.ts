@@ -56,8 +56,8 @@ export function expectedMoney({ registers, orders, remittances, payments }: Take
   const accounts = new Map<string | null, AccountParts>();
   const [only = null, ...others] = new Set(registers.map(onlyEwalletAccount));
   /**
-   * Adds money to an account, or under null if the account is unknown. An undefined account means the one that all
-   * these registers share, if there is one.
+   * Adds money to an account, or under null if the account is unknown. An undefined account means the
+   * `onlyEwalletAccount` that all these registers share.
    */
   const add = (accountId: string | null | undefined, part: keyof AccountParts, amount: number) => {
     const key = accountId === undefined && others.length === 0 ? only : accountId?.trim() || null;

@@ -4,7 +4,7 @@ import { type CashFund, currentOpenings } from './register.ts';
 export interface RefundingAccount {
   /** Null if neither the register nor the sale has one, as in a shop that has not set up any accounts. */
   accountId: string | null;
-  /** Whether this register, another one or none has the account open. */
+  /** Who has the account open. Without an account it is "own". */
   heldBy: 'own' | 'other' | 'nobody';
 }
 

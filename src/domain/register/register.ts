@@ -10,7 +10,7 @@ export interface CashFund {
   openAmount: number | null;
   openEwalletAmount: number | null;
   openTime: string | null;
-  /** Null while the register is open, and if nobody counted at the close. */
+  /** Null while open, and after a forced or override close. */
   closeAmount: number | null;
   /** Null while the register is open. */
   closeTime: string | null;
@@ -41,7 +41,7 @@ export interface EwalletOpening {
   openedAt: string | null;
 }
 
-/** An entry for money that moved without a sale. Without a `type` it is a pay-in or pay-out. */
+/** An entry for money that moved without a sale. Pay-ins, pay-outs and prepaid loads have no `type`. */
 export interface CashFundAdjustment {
   /** When the entry was recorded, to the millisecond. It identifies the entry within its register. */
   time: string;
@@ -82,7 +82,7 @@ export interface CashFundAdjustment {
    * because it keeps the expected money right.
    */
   isAutomatic?: boolean;
-  /** The value of a cash sale that was refunded or voided after the close, whether or not cash was paid out. */
+  /** What was refunded or voided of a cash sale after the close, whether or not cash was paid out. */
   cashSaleBack?: number;
 }
 
@@ -122,11 +122,11 @@ export interface HeldEwalletAccount {
   deviceId: string | null;
 }
 
-/** The balance at which an e-wallet account was last handed over, and the person who holds it now on another device. */
+/** The last known hand-over balance of an e-wallet account, and the person who holds it now on another device. */
 export interface EwalletAccountStatus {
   accountId: string | null;
   handoffBalance: number | null;
-  /** "expected" if the last shift closed without counting the account. */
+  /** "expected" is an estimate: nobody counted the account. */
   handoffSource: 'actual' | 'expected' | null;
   lastClosedAt: string | null;
   lastCashierName: string | null;

@@ -31,7 +31,7 @@ export interface ShiftTakings {
   ledger: readonly CustomerLedgerEntry[];
 }
 
-/** A register with everything that it has taken so far. An older server does not send the readings. */
+/** A register with what it took until its close. An older server does not send the readings. */
 export interface ReadShift extends ShiftTakings, Partial<ShiftReadings> {
   register: CashFund;
   /** A text that changes whenever the register or its takings do. */
@@ -48,8 +48,8 @@ export interface Shift extends Pick<TakenMoney, 'remittances'> {
 }
 
 /**
- * What the drawer and each e-wallet account of a shift should hold at its close, and how that came about. Money that
- * came in is positive, and so are the totals of expenses and refunds.
+ * What the drawer and the e-wallet accounts of a shift should hold, and how that came about. Money that came in is
+ * positive, and so are the totals of expenses and refunds.
  */
 export type RegisterCloseTally = ReturnType<typeof tallyRegister>;
 

@@ -43,8 +43,8 @@ export function correctedVariance(
 }
 
 /**
- * Finds a cash sale that may have been entered twice, and returns its amount. Such a sale was refunded or voided after
- * the close, and is about as large as the missing amount, because the register expected money that it never got.
+ * The amount of a refund or void after the close, if it is about as large as the missing amount. Its cash sale may have
+ * been entered twice: then the register expected money that it never got.
  */
 export function possibleDoubleSale(
   missing: number,

@@ -62,7 +62,7 @@ export interface ZReportContext {
   lifetimeRefunds: number;
   /** The number of the next reading. */
   zCounter: number;
-  /** Tells whether the totals cover the whole shop, or only the sales that this phone has. */
+  /** Tells whether the totals come from the store server, or only from this phone. */
   dataSource: DataSource;
 }
 
@@ -78,7 +78,7 @@ export interface SessionReading extends ZReadingFigures {
   takenBackOfEarlier: number;
   beginRef: string;
   endRef: string;
-  /** Whether the totals of all time lack sales of other devices. */
+  /** Whether the totals of all time come from this phone alone. */
   lacksOtherDevices: boolean;
 }
 
@@ -118,8 +118,8 @@ export function computeReading(
 }
 
 /**
- * The last reading of a shift, if it still holds because the shift has had no sale, refund or debt payment since. The
- * totals of all time are not compared, because other registers go on selling.
+ * The last reading of a shift, if the figures of the shift have not changed since. The totals of all time are not
+ * compared, because other registers go on selling.
  */
 export function currentReading(
   { lastReading, takenBackOfEarlier = [] }: Partial<ShiftReadings>,

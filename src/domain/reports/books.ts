@@ -28,7 +28,7 @@ export interface IncomeStatement {
   payroll: number;
   /** The last day of a pay period that has not ended yet. Until then the payroll of these days may still change. */
   payrollRunsUntil?: string;
-  /** All expenses by category, payroll included, the largest first. */
+  /** Expenses by category, payroll included, the largest first. */
   expenseCategories: CategoryAmount[];
   totalOperatingExpenses: number;
   /** The money that registers paid for goods. It is not an expense, because the cost of goods sold includes it. */
@@ -43,7 +43,7 @@ export interface FinancialPosition {
   cashOnHand: number;
   ewalletOnHand: number;
   revolvingFundBalance: number;
-  /** The value of today's stock in the whole shop, whatever branch is chosen. */
+  /** The value of active products in stock today, whatever branch is chosen. */
   inventoryValue: number;
   inventoryValueTenantWide: true;
   accountsReceivable: number;

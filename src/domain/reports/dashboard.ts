@@ -45,7 +45,7 @@ export interface DashboardMetrics extends ExpectedCashEwallet, RevenueBy<Payment
   utangPaymentsCash: number;
   utangPaymentsEwallet: number;
   utangPaymentsCount: number;
-  /** Everything that customers owe, not only from this period. */
+  /** Customers' debts less overpayments, whatever the period. */
   outstandingReceivables: number;
   topProducts: TopProduct[];
   /** Only for a single day, or for a period between two instants. */

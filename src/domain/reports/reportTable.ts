@@ -263,8 +263,8 @@ export const REPORT_DATASETS: { [Name in ReportDataset]: Dataset<ReportRows[Name
 };
 
 /**
- * Builds the table of a report with all columns, or with one line for each group if `group` names a grouping. If `rows`
- * has only the first rows of the report, pass the complete list as `all`, for the sums.
+ * Builds the table of a report with all columns, or with one line for each group if `group` names a grouping. The sums
+ * are computed from `all`, because `rows` may have only the first rows of the report.
  */
 export function buildReportTable<Name extends ReportDataset>(
   name: Name,

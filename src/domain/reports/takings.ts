@@ -9,9 +9,7 @@ export interface Takings extends Record<PaidPart, number[]> {
   axis?: string[];
 }
 
-/**
- * The sales of each hour of a day. For a shift, pass its first hour: the list begins there and goes on past midnight.
- */
+/** The takings of a day by hour. For a shift, pass its first hour: the list begins there and goes on past midnight. */
 export function takingsByHour(sold: readonly HourlyRevenue[], firstHour = 0): Takings {
   const hours = Array.from({ length: 24 }, (_, at) => (firstHour + at) % 24);
   const found = new Map(sold.map((each) => [each.hour, each]));
@@ -22,7 +20,7 @@ export function takingsByHour(sold: readonly HourlyRevenue[], firstHour = 0): Ta
   };
 }
 
-/** The sales of each day that had any. With more than 31 days, the axis shows months. */
+/** The takings of each day with sales. With more than 31 days, the axis shows months. */
 export function takingsByDay(days: readonly DailyRevenue[]): Takings {
   const labels = days.map(({ date }) => shortDayLabel(date));
   return {

@@ -22,8 +22,8 @@ const hints: Record<PaymentMethod, ((text: string, amountDue: number) => string 
 };
 
 /**
- * Whether a text in the cash field is a reference number. Its last four digits may begin with a zero, which no amount
- * of four digits does. And nobody hands over ₱1,000 too much, unless it is in round notes.
+ * Whether a text in the cash field looks like a reference number. Its last four digits may begin with a zero, which no
+ * amount of four digits does. Nobody hands over ₱1,000 too much, unless it is in round notes.
  */
 function isReference(text: string, amountDue: number): boolean {
   const cash = Number(text);

@@ -15,11 +15,11 @@ export interface RefundRequest {
 
 export interface RefundedOrder extends Order {
   /**
-   * The quantities that this refund returned. Only the response to the refund has them. They are lower than requested
-   * if somebody else refunded some of the goods first.
+   * The quantities that this refund returned. Only the response to the refund has them. They may be lower than
+   * requested if somebody else refunded goods first.
    */
   refunded?: { orderItemId: number; qty: number }[];
-  /** What this refund paid back, as money or off the debt. */
+  /** What this refund added to `refundedTotal`. */
   refundedValue?: number;
 }
 
@@ -48,8 +48,8 @@ export function refundedLines<L extends Line>(lines: readonly L[], { full, items
 type Sold = Pick<Order, 'total' | 'depositTotal' | 'refundedTotal'> & { items: readonly Line[] };
 
 /**
- * The amount to pay back for returned goods: their share of what was paid for all goods of the sale, less what was
- * refunded before. All goods share discounts and points, and returned empties count as a payment. So a sale that is
+ * The amount to pay back for returned goods: what was paid for all goods returned so far, less what was refunded
+ * before. All goods share the discounts on the whole sale, and returned empties count as a payment. So a sale that is
  * returned piece by piece pays back exactly what was paid, and a free sale pays back nothing.
  */
 export function refundValue(
@@ -97,9 +97,9 @@ export function amountPaidBy(order: Paid, method: PaymentPart): number {
 export type SaleMoney = Paid & Pick<Order, 'refundMethod' | 'refundedTotal'> & { voidedAt: string | Date | null };
 
 /**
- * What has been refunded by payment method, worked out from the order alone: the part sold on credit first, the rest by
- * the method of the last refund. If the customer had already paid that credit, the difference is in register entries
- * (`api/register/moneyBack.ts`).
+ * What was refunded or voided by payment method, worked out from the order alone. Refunds count for the part sold on
+ * credit first, then for the method of the last refund. If the customer had already paid that credit, the difference is
+ * in register entries (`api/register/moneyBack.ts`).
  */
 export function refundedByMethod(order: SaleMoney): Record<PaymentPart, number> {
   if (order.voidedAt) {

@@ -1,7 +1,7 @@
-/** A phone, computer or browser that is signed in to the account. */
+/** A phone, computer or browser that signed in to the account. */
 export interface PairedDevice {
   id: number;
-  /** The id that the device sends with each request. */
+  /** The id from the header `x-orvek-device-id`. */
   deviceId: string;
   platform: string | null;
   /** The name that somebody gave the device. */
@@ -13,7 +13,7 @@ export interface PairedDevice {
   /** The branch that the device is locked to. */
   branchId: number | null;
   branchName: string | null;
-  /** The registration for tax invoices. All these fields are null without one. */
+  /** The registration for tax invoices. */
   birMin: string | null;
   birPtuNumber: string | null;
   birSerial: string | null;
@@ -24,7 +24,7 @@ export interface PairedDevice {
   birReceiptCounter: number | null;
 }
 
-/** The registration that a device prints on its tax invoices. Without one it is inactive and all fields are null. */
+/** The registration that a device prints on its tax invoices. */
 export type InvoiceTerminal = Pick<PairedDevice, 'birMin' | 'birPtuNumber' | 'birSerial' | 'birValidUntil'> & {
   active: boolean;
 };

@@ -62,7 +62,7 @@ export function EditableList<Entry extends { id: number; name: string }>({
         <Button
           kind="quiet"
           size="small"
-          // An invisible button keeps its place, so that the buttons of all rows are aligned.
+          // Except on phones, an invisible button keeps its place, so that the buttons of all rows are aligned.
           className={cx(look.rowDelete, !canDelete(entry) && 'invisible phone:hidden')}
           aria-label={`Delete ${entry.name}`}
           onClick={() => setDeleting(entry)}

@@ -2,7 +2,7 @@ import type { AttendanceSummary, StaffHours } from '../../../domain/attendance/s
 import { formatDateRange } from '../../../domain/period.ts';
 import { Bar, Card, cx, Loading } from '../../ui/index.ts';
 
-/** The hours of each person in their pay period. Bars in amber point out staff who may have been absent. */
+/** The hours that people have worked in the current pay period. Few hours for a whole period are shown in amber. */
 export function HoursCard({ summary }: { summary: AttendanceSummary | undefined }) {
   const { perUserPeriod = [], uniformPeriod } = summary ?? {};
   const most = Math.max(0.1, ...perUserPeriod.map(({ hours }) => hours));

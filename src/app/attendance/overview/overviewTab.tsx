@@ -72,7 +72,7 @@ const sums = ({ hoursToday, laborCostToday, hoursPeriod, uniformPeriod }: Sums):
   ],
 ];
 
-/** The estimated payroll of the chosen days. There is no figure if nobody has pay for them. */
+/** The estimated payroll of the chosen days. There is no figure if nobody has a pay rate. */
 function useEstimate({ from, to }: Days): Figure[] {
   const { data, isLoading } = usePayrollOfDays({ from, to });
   if (isLoading) return [['Est. Payroll', '—', '…']];

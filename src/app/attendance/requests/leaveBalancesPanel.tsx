@@ -23,7 +23,7 @@ import {
 } from '../../ui/index.ts';
 import { adjustLeaveBalance, useAllLeaveBalances } from '../api.ts';
 
-/** The days of paid leave that each person has left. */
+/** The remaining paid leave of active staff, in days. */
 export function LeaveBalancesPanel() {
   const { may } = useAuth();
   return may('seePay') && <BalancesCard />;

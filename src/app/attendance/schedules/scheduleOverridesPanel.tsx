@@ -45,8 +45,8 @@ function OverridesCard() {
       afternoonClockIn: hours.afternoonClockIn || null,
       afternoonClockOut: hours.afternoonClockOut || null,
     };
-    // If no time was typed, send none. The server then stores a day off, unless this date already has hours: it keeps
-    // those.
+    // If no time was typed, send none. The server then stores a day off, or keeps the override that this date already
+    // has.
     const saved = await createUserScheduleOverride({ userId: userId!, date, ...(!isDayOff && typed) });
     const keepsHours = isDayOff && (saved.morningClockIn || saved.afternoonClockIn);
     setDone(

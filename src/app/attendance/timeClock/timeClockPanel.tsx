@@ -31,7 +31,7 @@ export function TimeClockPanel({ className }: { className?: string }) {
   const [busy, setBusy] = useState(false);
   const [greeting, greet] = useGreeting();
   const field = useFieldForScans();
-  // A focused field would open the phone's keyboard after each scan.
+  // On a phone, focusing the field would open the keyboard.
   const isPhone = useIsMobileApp();
   // A badge is also recorded while the cursor is in a field of the sign-in form.
   useScans({ wants: isBadge, take: submitBadgeScan });

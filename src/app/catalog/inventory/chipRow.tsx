@@ -35,7 +35,7 @@ interface ChipRowProps {
   onExport: () => void;
 }
 
-/** The buttons above the products, which open dialogs and panels. Cashiers have only "Report Loss". */
+/** The row of buttons above the products. Cashiers have only "Report Loss". */
 export function ChipRow(props: ChipRowProps) {
   const { may } = useAuth();
   const [dialog, setDialog] = useState<'categories' | 'suppliers' | 'loss' | 'import' | 'duplicates'>();

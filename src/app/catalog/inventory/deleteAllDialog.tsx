@@ -13,8 +13,8 @@ const heading = {
 };
 
 /**
- * Deletes the whole catalogue in two steps: somebody types "DELETE", then the owner or two admins enter their
- * passwords.
+ * Deletes the whole catalogue. A phone's engine deletes only its own copy. First somebody types "DELETE", then the
+ * owner or two admins enter their passwords.
  */
 export function DeleteAllInventoryDialog({ productCount, onClose }: { productCount: number; onClose: () => void }) {
   const [typed, setTyped] = useState('');

@@ -6,8 +6,8 @@ import { countOf } from '../../../domain/numbers.ts';
 import { Badge, Chip, ErrorLine, Notice, Table } from '../../ui/index.ts';
 
 /**
- * The rows of the chosen file with their errors, before they are imported. Memoized, because the progress of a running
- * import redraws the dialog all the time.
+ * The rows of the chosen file with their errors. Memoized, because the progress of a running import redraws the dialog
+ * all the time.
  */
 export const ImportPreview = memo(function ImportPreview({
   rows,
@@ -20,7 +20,7 @@ export const ImportPreview = memo(function ImportPreview({
 }: {
   rows: readonly ProductImportRow[];
   valid: readonly ProductImportRow[];
-  /** How many valid rows have a name that is already in the catalogue. */
+  /** How many names of the valid rows are already in the catalogue. */
   knownNames: number;
   /** How many products have decimals in their stock that the import leaves out. */
   truncatedStocks: number;

@@ -42,7 +42,7 @@ export function ImportProductsDialog({
     setError('');
     const read = await readProductFile(chosen);
     setFile(read);
-    // Count the known names before the import, because afterwards the shop has all of them.
+    // Count the known names before the import, because afterwards the imported ones are known, too.
     setKnownNames(countKnownNames(importable(read), products));
   }
 

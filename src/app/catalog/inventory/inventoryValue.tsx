@@ -5,8 +5,8 @@ import { type Figure, Figures, useDebounced, useIsMobileApp } from '../../ui/ind
 import type { ProductList } from './productList.ts';
 
 /**
- * What the whole stock cost, and what it would sell for. If a filter or a branch narrows the list, the figures of the
- * listed products are shown below these.
+ * What the whole stock cost, and what it would sell for. If the list is filtered or shows the stock of one branch, its
+ * figures are shown below these.
  */
 export function InventoryValue({ list }: { list: ProductList }) {
   const { products, shown, stockOf, isFiltered, branchStock } = list;

@@ -35,7 +35,7 @@ export function ProductEditor({
   onClose,
 }: {
   product?: ProductRecord;
-  /** The branch whose stock the page shows. */
+  /** The branch that is chosen on the page. */
   branchId?: number;
   onAdjust: (product: ProductRecord) => void;
   onDelete: (product: ProductRecord) => void;

@@ -15,7 +15,7 @@ export interface ImportResult {
   refusals: { row: number; what: string; why: string }[];
 }
 
-/** The number of requests in flight. One after the other would be slow, because each mostly waits for the network. */
+/** The number of products that are sent at once. One after the other would be slow over a network. */
 const SENT_AT_ONCE = 6;
 
 /** Creates the products of a file. Before that, it creates the new categories and suppliers that they name. */
@@ -47,7 +47,7 @@ export async function runProductImport({
   const supplierIds = new Map(suppliers.map(({ id, companyName }) => [companyName.toLowerCase(), id]));
   const { newCategoryNames, newSupplierNames } = findNewCategoriesAndSuppliers(rows, categories, suppliers);
 
-  /** Runs `make` and returns whether it worked. A failure is noted in `refusals` and never stops the import. */
+  /** Runs `make` and returns whether it worked. If not, the reason is added to `refusals`. */
   async function tryTo(make: () => Promise<unknown>, what: string, row = 0): Promise<boolean> {
     try {
       await make();

@@ -49,7 +49,7 @@ export function SelectionActions({ selectedIds, onClear }: { selectedIds: Readon
 }
 
 /**
- * Deletes products and returns the ids of those that couldn't be deleted. Only a few requests are in flight at a time,
+ * Deletes products and returns the ids of those whose request failed. Only a few requests are in flight at a time,
  * because a browser refuses thousands at once.
  */
 async function deleteProducts(ids: readonly number[]): Promise<Set<number>> {

@@ -16,7 +16,7 @@ export function StockAdjustDialog({
   onClose,
 }: {
   product: ProductRecord;
-  /** The branch whose stock the page shows. */
+  /** The branch that is chosen on the page. */
   branchId: number | undefined;
   onClose: () => void;
 }) {

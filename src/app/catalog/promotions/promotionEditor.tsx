@@ -241,7 +241,7 @@ function Terms({ draft, change }: PartProps) {
   );
 }
 
-/** Says what the promotion will do, updated with every change in the form. */
+/** Says what the promotion will do. */
 function Outcome({ draft, product }: { draft: PromotionDraft; product: ProductRecord | undefined }) {
   const text = outcomeOf(draft, product);
   return (

@@ -153,7 +153,7 @@ function Commit({
   const [isAsking, setAsking] = useState(false);
   const [isPreparing, setPreparing] = useState(false);
 
-  /** Saves all counts and reads the current stock before it asks, because the commit uses these. */
+  /** Saves the unsaved counts and reads the session again, so that the question has the latest figures. */
   async function ask() {
     setPreparing(true);
     try {

@@ -37,7 +37,7 @@ export class SessionCounts {
   private sending = Promise.resolve();
 
   constructor(
-    /** Sends the form to the server, which returns only the counts of this form. */
+    /** Saves the form. The returned session has only the counts of the form's products. */
     private readonly save: (form: StockTakeCountsForm) => Promise<StockTakeSession>,
     /** Stores the unsaved counts on this device. */
     private readonly keep: (typed: [productId: number, TypedCount][]) => void,

@@ -110,7 +110,7 @@ function StockTakePhaseToggle({ phase, onChange }: { phase: Phase; onChange: (ph
   );
 }
 
-/** The progress of the count and the value of its differences, updated with every key. */
+/** The progress of the count and the value of its differences. */
 function Summary({ session, products, counts }: StockTakeDetail & { counts: SessionCounts }) {
   const counted = useCountedProducts(counts, products);
   const { items, value } = varianceTotals(session, counted);

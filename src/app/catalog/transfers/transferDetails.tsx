@@ -10,7 +10,7 @@ import { formatMoney } from '../../../domain/money.ts';
 import { cx, look, PlainTable, Td, Th } from '../../ui/index.ts';
 import { DeletedMark, formatTransferTime } from './transferParts.tsx';
 
-/** All details of a transfer: its people, times and products. */
+/** The details of a transfer: its people, times and products. */
 export function TransferDetails({ transfer }: { transfer: StockTransfer }) {
   const { logisticsName, logisticsContact, logisticsIdType, logisticsIdNumber, note } = transfer;
   return (
@@ -76,7 +76,7 @@ function Items({ items }: { items: StockTransferItem[] }) {
       </thead>
       <tbody className="phone:block">
         {items.map((item, at) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: a product may have several lines, and they never move
+          // biome-ignore lint/suspicious/noArrayIndexKey: products may repeat, and the rows have no state
           <tr key={at} className={look.stackRow}>
             <Td
               title={item.productName}

@@ -33,8 +33,7 @@ export function CustomerFormDialog({
   const { referrer, ...form } = draft.values;
   const [code, setCode] = useState('');
   /**
-   * The code as it was last typed. It is cleared when the dialog closes, so that a late answer does not affect the next
-   * customer.
+   * The last typed code. It is cleared when the dialog closes, so that a late answer does not affect the next customer.
    */
   const latestCode = useRef('');
   useEffect(
@@ -147,7 +146,7 @@ function fieldsOf(customer?: Customer) {
 }
 
 /**
- * The fields of this dialog: all fields of the request but these. The compiler reports a new one that is missing here.
+ * The fields of the request that people type in this dialog. The compiler reports a new one that is missing here.
  */
 type TypedField = Exclude<keyof CustomerForm, 'syncId' | 'active' | 'referralCode' | 'referredByCustomerId'>;
 

@@ -91,7 +91,7 @@ function cancelQuestion(order: PurchaseOrder): Question {
   };
 }
 
-/** Says what all received goods of an order cost, and whether too much was paid. Empty if nothing was received. */
+/** Says what the received goods cost, and whether too much was paid. Empty if no delivery was recorded. */
 function finalCost(order: PurchaseOrder): string {
   if (!order.receivedItems) return '';
   const totalCost = receivedTotal(order);

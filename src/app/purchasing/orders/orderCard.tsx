@@ -21,7 +21,7 @@ import { OrderDetails } from './orderDetails.tsx';
 /** The colour of a card's left edge, by the result of `poUrgencyRank`. */
 const EDGES = ['before:bg-amber', 'before:bg-danger', 'before:bg-amber', '', 'before:bg-good', ''];
 
-/** The card of an order or a bill. It shows how much is paid and the next steps, and all details once it is open. */
+/** The card of an order or a bill. It shows how much is paid and the next steps, and the details once it is open. */
 export function PurchaseOrderCard({
   order,
   isOpen,

@@ -17,7 +17,7 @@ import { differenceTone } from '../tones.ts';
 import { PoPaymentHistory } from './paymentHistory.tsx';
 import { SubmittedDelivery } from './submittedDelivery.tsx';
 
-/** All details of an order. They load when somebody opens its card. */
+/** The details of an order. They load when somebody opens its card. */
 export function OrderDetails({ id }: { id: number }) {
   return (
     <div className="border-t border-line">
@@ -117,7 +117,7 @@ function paymentOf(order: PurchaseOrder): ReactNode {
 
 const tall = 'h-11! phone:h-auto!';
 
-/** An ordered line, and how much of it was received. */
+/** A line of an order, and how much of it was received. */
 function PurchaseOrderLineRow({ line }: { line: ShownLine }) {
   const { quantity, unitCost, received, amount } = line;
   const isWholesale = line.orderMode === 'wholesale';

@@ -392,10 +392,7 @@ function DeliveryLine({
  */
 const aside = 'max-w-42 whitespace-normal phone:max-w-60';
 
-/**
- * Shows the expiry date of the old stock and offers to keep it. A product has only one expiry date. If the new one
- * replaces it, nobody is warned about the old stock.
- */
+/** Shows the expiry date of the old stock, and may offer to keep it. `oldExpiry` says when. */
 function OldExpiry({
   row,
   product,

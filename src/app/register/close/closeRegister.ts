@@ -21,8 +21,8 @@ export async function endShift(shift: Shift, close: RegisterClose, print: boolea
 }
 
 /**
- * Closes a register, unless any of its totals has changed since the count. Then the dialog stays open and shows the new
- * figures.
+ * Closes a register, unless its figures or entries have changed since the count. Then the dialog stays open and shows
+ * the new ones.
  */
 export async function closeAsCounted(
   counted: Shift,
@@ -39,7 +39,7 @@ export async function closeAsCounted(
       throw new Error(told);
     }
     try {
-      // Changes that move no money must not block the close, so the last try sends no state.
+      // The state may change while the figures stay the same, so the last try sends none.
       await close(triesLeft > 0 ? now.state : undefined);
       return;
     } catch (error) {
@@ -60,7 +60,7 @@ function changeOf(counted: Shift, now: Shift): string | undefined {
   return `Something changed after your count: ${figures}. Check your count, then close.`;
 }
 
-/** Whether a close succeeded although its answer was lost. `closeAmount` is null if nobody counted. */
+/** Whether a close without an answer is known to have succeeded. An override has no `closeAmount`. */
 export async function isClosedAfterAll(id: number, closeAmount: number | null, error: unknown): Promise<boolean> {
   if (error instanceof ApiError) return false;
   const register = await getCashFund(id).catch(() => undefined);

@@ -76,7 +76,7 @@ const unfinished = unfinishedForms<Typed>();
 interface CloseFormProps {
   shift: OwnShift;
   isKnown: boolean;
-  /** Whether all figures were just read. Until then they may be incomplete. */
+  /** False until the figures are read again. Cached ones may lack sales. */
   isFresh: boolean;
   failure: unknown;
   readAgain: () => Promise<unknown>;

@@ -28,8 +28,7 @@ export async function printXReading(read: ReadShift): Promise<void> {
 }
 
 /**
- * Stores a Z-reading and prints it with its number. If the shift has had no sale, refund or debt payment since its last
- * Z-reading, prints that one again.
+ * Stores a Z-reading and prints it with its number. If the shift's last Z-reading still holds, prints that one again.
  */
 export async function takeZReading(read: ReadShift): Promise<void> {
   const { reading, htmlReport } = await makeReading('Z', read);
@@ -46,7 +45,7 @@ export async function takeZReading(read: ReadShift): Promise<void> {
   }
 }
 
-/** Whether a shop that issues invoices still needs a Z-reading, because the last one does not include all sales. */
+/** Whether a shop that issues invoices has no up-to-date Z-reading for the sales of a shift. */
 export function lacksZReading(
   shift: OwnShift,
   tally: RegisterCloseTally,

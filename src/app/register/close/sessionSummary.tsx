@@ -59,7 +59,7 @@ function hadEwallet(close: Summed['close']) {
   return [ewalletSales, remittanceCount, prepaidLoadCount, openEwalletAmount, left].some((figure = 0) => figure > 0);
 }
 
-/** Whether the register was closed without the cashier. Such a close stores only the opening and the expected money. */
+/** Whether this is an override close, which stores no sales. */
 const isUncounted = ({ totalSales }: Summed['close']) => totalSales === undefined;
 
 const expected = (label: string, amount?: number): Figure =>

@@ -27,7 +27,7 @@ const statusOf = (accountId: string) => ({
 
 type ChosenAccount = Pick<OpeningAccount, 'key' | 'accountId'> & { amount?: string };
 
-/** The accounts of the form. If the shop has only one, it is chosen from the start, unless another shift holds it. */
+/** The accounts of the form. If only one is offered, it is chosen from the start, unless another device holds it. */
 export function useOpeningAccounts(offered: EwalletAccount[]) {
   const [chosen, setChosen] = useState<ChosenAccount[]>();
   const [only] = offered;
@@ -122,7 +122,7 @@ function OpeningAccountRow({
   );
 }
 
-/** Shows who holds the account now, or the balance that the last shift left in it. */
+/** Shows who holds the account elsewhere, or what an earlier shift left in it. */
 function HandedOver({ status, advice }: { status: EwalletAccountStatus; advice?: string }) {
   const { heldBy, handoffBalance, handoffSource, lastCashierName } = status;
   if (heldBy) {
@@ -143,7 +143,7 @@ function HandedOver({ status, advice }: { status: EwalletAccountStatus; advice?:
   );
 }
 
-/** Shows the last balance of an account, for a shift that opens the account later. */
+/** Shows what an earlier shift left in an account that this one opens later. */
 export function LastBalance({ accountId }: { accountId: string }) {
   const { data: status } = useQuery(statusOf(accountId));
   return status && <HandedOver status={status} />;

@@ -65,7 +65,7 @@ export function EarlierShift({ remittance }: { remittance: RemittanceTransaction
 
 const isOfEarlierDay = ({ createdAt }: RemittanceTransaction) => formatLocalDate(createdAt) < todayLocalDate();
 
-/** The amount, the fee and the total. The cashier says the last line aloud. */
+/** The amount, the fee and the total. */
 export function RemittanceSums({
   remittance,
   total,

@@ -6,7 +6,7 @@ import type { BooksReport, PurchaseBook, SalesBook } from '../../../domain/repor
 import { get, query } from '../../shell/api.ts';
 import { refetchOnFocus, useHistory } from '../../shell/queries.ts';
 
-/** A month of one branch, or of all branches. */
+/** A month, and the chosen branch, if any. */
 export interface BooksPeriod {
   from: string;
   to: string;
@@ -39,7 +39,7 @@ export const usePurchaseBook = (period: BooksPeriod) =>
     queryKey: ['books-purchases', period],
     queryFn: () => get<PurchaseBook>(`/api/books/purchases${query(period)}`),
   });
-/** The last 200 Z-readings, whatever month and branch are chosen. */
+/** Up to 200 Z-readings, whatever month and branch are chosen. */
 export const useZReadings = () => useHistory<ZReading>('/api/z-readings', { queryKey: ['z-readings'] });
 export const useAuditTrail = ({ from, to }: BooksPeriod) =>
   useHistory<AuditLogEntry>(`/api/audit-log${query({ from, to })}`, { queryKey: ['audit-log', from, to] });

@@ -7,7 +7,7 @@ import { Badge, type Column, Loaded, look } from '../../ui/index.ts';
 import { type BookProps, useSalesBook } from './api.ts';
 import { BookList } from './bookList.tsx';
 
-/** Every sale of the month with its invoice and its VAT. */
+/** The sales of a month with invoice number and VAT. */
 export function SalesBookTab({ period, onSource }: BookProps) {
   const book = useSalesBook(period);
   const source = book.data?.dataSource;

@@ -267,7 +267,7 @@ function useReport(report: ChosenReport) {
   });
 }
 
-/** Reads the table of the sales, with all rows or at most `most`. */
+/** Reads the sales table. `most` limits single sales, not groups. */
 async function readSales({ group, days, cashierId }: ChosenReport, most?: number): Promise<ReportTable> {
   if (!hasDays(days)) return buildReportTable('sales', group, []);
   return get<ReportTable>(`/api/dashboard/sales-report${query({ ...days, cashierId, group, most })}`);

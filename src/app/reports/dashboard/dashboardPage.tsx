@@ -42,7 +42,7 @@ export default function DashboardPage() {
   );
 }
 
-/** How the business did over a period, in all branches or in one. */
+/** How the business did over a period. */
 function Dashboard() {
   const { user, may } = useAuth();
   const seesAll = may('runTheStore');

@@ -34,7 +34,7 @@ export function MonthlyReportDialog({
   onClose,
 }: {
   branchId: number | undefined;
-  /** The name of the chosen branch; undefined for all branches. */
+  /** The name of the chosen branch, if any. */
   branch: string | undefined;
   head: Omit<ReportHead, 'period' | 'days'>;
   /** The outstanding shortages of the latest closes; undefined until they have loaded. */

@@ -41,7 +41,7 @@ export function Transactions({
   });
   const [isPrinting, setPrinting] = useState(false);
   const change = (changes: Partial<TransactionFilter>) => onFilter({ ...filter, ...changes });
-  /** Prints all transactions that match the filters, not only the page that is shown. */
+  /** Prints all pages of the list, not only the one that is shown. */
   async function print() {
     setPrinting(true);
     try {

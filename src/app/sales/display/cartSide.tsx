@@ -21,7 +21,7 @@ export interface TillState {
 
 type Money = (amount: number) => string;
 
-/** The part of the customer display with the shop's name and the current cart, or the result of the last sale. */
+/** The part of the customer display with the shop's name and the cart, or a finished sale, load or remittance. */
 export function CartSide({ state, cart, completion, isClosed }: TillState & { state: CustomerDisplayState }) {
   const money: Money = (amount) => formatDisplayMoney(amount, state.currencySymbol);
   const isIdle = !completion && cart.items.length === 0;

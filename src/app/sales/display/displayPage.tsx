@@ -15,10 +15,7 @@ const POLL_MS = 10_000;
 const ASK_MS = 30_000;
 const RELOAD_MS = 12 * 60 * 60 * 1000;
 
-/**
- * The second screen, which faces the customer: the cart on the left, ads on the right. It is dark in every theme, and
- * its text is large, because customers read it from a metre away.
- */
+/** The second screen, which faces the customer. It shows the cart and the ads, and is dark in every theme. */
 export default function CustomerDisplay() {
   const state = useDisplayState();
   const counter = useCounter();

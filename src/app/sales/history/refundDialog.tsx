@@ -285,9 +285,7 @@ function RefundingVia({ chosen, onChange }: { chosen: Method; onChange: (method:
   );
 }
 
-/**
- * The sums of a refund. Money for goods sold on credit is taken off the customer's debt, and only the rest is paid out.
- */
+/** The sums of a refund. The part that is taken off the customer's debt isn't paid out. */
 function RefundSums({
   order,
   goods,

@@ -65,7 +65,7 @@ export function Cart({
 function useSelectedInSight<List extends HTMLElement>() {
   const selected = useTerminal(({ cart, selected }) => cart.find(({ cartKey }) => cartKey === selected));
   const list = useRef<List>(null);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: scrolls again after each change of the selected line
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs again when the selected line changes
   useEffect(() => {
     const line = list.current?.querySelector('[aria-current="true"]');
     const isTyping = list.current?.querySelector('input:focus');

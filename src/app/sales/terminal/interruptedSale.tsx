@@ -6,8 +6,8 @@ import { describeSale } from './payment/completeSale.ts';
 import { startSaleAfterStored, useTerminal } from './terminal.ts';
 
 /**
- * Shown if the phone's window closed while a sale was being stored, or before anybody had seen the result. Says whether
- * the sale was stored. If it was not, the cart is back.
+ * Shown if the phone's window closed while a sale was being stored, or before anybody had seen the result. Looks up
+ * whether the sale was stored. If it was not, the cart is back.
  */
 export default function InterruptedSale({ totals, onClose }: TerminalDialogProps) {
   const saleId = useTerminal((terminal) => terminal.saleId);

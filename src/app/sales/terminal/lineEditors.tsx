@@ -14,10 +14,10 @@ import { Button, NumberField, Segments, toast } from '../../ui/index.ts';
 import { changeCart, changeTerminal, currentTerminal } from './terminal.ts';
 
 /**
- * The field that takes the place of a line's quantity. Each key changes the cart at once, so that the cashier can tell
- * the customer the price. Leaving the field applies what was typed, also with Escape: "0" removes the line, and an
- * unfinished "0." restores the old quantity. When a pack is added to an existing line, only the quantity of that pack
- * is typed, and "0" removes only the pack.
+ * The field that takes the place of a line's quantity. The cart changes while the cashier types, so that they can tell
+ * the customer the price. Leaving the field applies what was typed, also with Escape. An unfinished "0." restores the
+ * old quantity. When a pack is added to an existing line, only the quantity of that pack is typed, and "0" removes only
+ * the pack.
  */
 export function QuantityEditor({ item: { cartKey, name, qty } }: { item: CartItem }) {
   const [onTopOf] = useState(() => currentTerminal().editing?.onTopOf ?? 0);
@@ -91,7 +91,7 @@ export function DiscountEditor({ item, effectivePrice }: Pick<PricedLine, 'item'
   }
 
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: it only watches the focus
+    // biome-ignore lint/a11y/noStaticElementInteractions: controls are inside it
     <div
       data-apart
       className="cart-item-disc-row flex flex-wrap items-center justify-end gap-2 px-4 pb-2 phone:px-3"

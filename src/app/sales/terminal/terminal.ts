@@ -34,7 +34,7 @@ export interface Terminal {
    * balance may or may not include this sale.
    */
   tried?: { debtor: Customer; amount: number };
-  /** Whether the sale is being sent. Nothing about it can change until the answer has arrived. */
+  /** Whether the sale is being sent. Meanwhile, nothing about it can change. */
   posting: boolean;
   /** The sale that was just stored. The screen shows it until the cashier goes on. */
   completed?: CompletedSale;
@@ -55,7 +55,7 @@ export interface Terminal {
   highlighted?: number;
   /** The line that the keys act on. */
   selected?: string;
-  /** The line whose quantity was typed last. */
+  /** A line whose quantity was typed. */
   typed?: string;
   /**
    * The line whose quantity or discount is being typed. When a pack is added to an existing line, `onTopOf` is what the
@@ -225,7 +225,7 @@ export function startNewSale() {
 
 let isFirstVisit = true;
 
-/** Shows the sale that was left unfinished when the phone's last window closed, and whether it was stored. */
+/** Shows the sale that the phone's last window left unfinished, and looks up whether it was stored. */
 export async function recallUnfinishedSale() {
   if (!isFirstVisit) return;
   isFirstVisit = false;

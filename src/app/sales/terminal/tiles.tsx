@@ -52,7 +52,7 @@ const GAP = 8;
 const TEXT_HEIGHT = 72;
 const THIRD_LINE = 18;
 
-/** The grid of tiles. Virtualized, so that only the rows in sight are drawn. */
+/** The grid of tiles, virtualized. */
 function TileGrid({
   products,
   priceMode,

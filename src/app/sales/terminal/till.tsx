@@ -173,7 +173,7 @@ export function ChargeButton({
   className,
 }: {
   totals: CartTotals;
-  /** Shows only the amount, because there is no room for a label. */
+  /** Leaves out the label once the cart has items, to save room. */
   short?: boolean;
   className?: string;
 }) {

@@ -86,7 +86,7 @@ function PriceModes() {
           value: 'wholesale',
           label: <ModeName>Wholesale</ModeName>,
           hint: 'F4',
-          // Wholesale is amber on the whole page, because it is the unusual price mode.
+          // Wholesale is amber, because it is the unusual price mode.
           className: cx(
             'aria-pressed:bg-amber-soft! aria-pressed:text-amber! aria-pressed:ring-amber!',
             priceMode === 'wholesale' && 'active-wholesale',

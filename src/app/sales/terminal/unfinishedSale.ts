@@ -5,9 +5,8 @@ import type { Terminal } from './terminal.ts';
 export type UnfinishedSale = Pick<Terminal, 'cart' | 'orderDiscPct' | 'priceMode' | 'saleId'>;
 
 /**
- * Keeps a sale on a phone from the first try to store it until the cashier has seen the result, even if the window
- * closes. It is stored in IndexedDB, because `sessionStorage` is written to the disk only seconds later, and an empty
- * battery would lose the sale.
+ * Keeps a sale that a phone tries to store, even if the window closes. It is stored in IndexedDB, because
+ * `sessionStorage` is written to the disk only seconds later, and an empty battery would lose the sale.
  */
 export function keepUnfinishedSale(sale: Terminal, before: Terminal) {
   if (devicePlatform() !== 'mobile') return;
@@ -25,7 +24,7 @@ export function forgetUnfinishedSale() {
   if (devicePlatform() === 'mobile') void ask('readwrite', (store) => store.delete(KEY));
 }
 
-/** The sale that was left unfinished when the last window closed, if any. */
+/** The unfinished sale that this phone has kept, if any. */
 export async function readUnfinishedSale(): Promise<UnfinishedSale | undefined> {
   return devicePlatform() === 'mobile'
     ? ask<UnfinishedSale | undefined>('readonly', (store) => store.get(KEY))

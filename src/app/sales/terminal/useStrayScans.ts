@@ -8,7 +8,7 @@ import type { Scan } from './useProductEntry.ts';
 
 /**
  * Takes the scans that were not meant for the field with the focus. A scan typed into a discount or a quantity goes to
- * the cart. While a dialog is open, scans are refused.
+ * the cart. Dialogs refuse scans, except "Sale Complete!".
  */
 export function useStrayScans(enter: (text: string, scan: Scan) => void, catalogue?: Catalogue) {
   useScans({

@@ -95,8 +95,8 @@ function handleKey(event: KeyboardEvent, terminal: TerminalKeys) {
 }
 
 /**
- * Whether the weight of a line still has to be typed. A cashier who opens the drawer then is only giving change, and
- * stays in the field.
+ * Whether the open field may still need a weight. A cashier who opens the drawer then is only giving change, and stays
+ * in the field.
  */
 function isToBeWeighed(): boolean {
   const { cart, editing, typed } = currentTerminal();
@@ -148,7 +148,7 @@ function pressOnScreen(event: KeyboardEvent, { searchBox, results, enter }: Term
   if (isSearching) {
     if (key === 'Enter')
       enter(search, isEndOfBarcodeScan(event, search) ? { inPlaceOf: textBeforeScan(event) } : undefined);
-    // With the focus there, the browser deletes the last character of the search.
+    // With the focus there, the browser edits the search.
     else if (key === 'Backspace' && !inSearch) return searchBox.current?.focus();
     else if (!moveHighlight(key, results)) return;
   } else {

@@ -134,7 +134,7 @@ export function SendForm({
   );
 }
 
-/** Larger fields than in other forms, because staff sign in at every shift and in a hurry. */
+/** Large fields, because staff sign in often and in a hurry. */
 const roomy = 'h-12! text-base!';
 
 export const RoomyInput = (props: Parameters<typeof Input>[0]) => <Input className={roomy} {...props} />;

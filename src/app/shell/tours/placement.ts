@@ -7,7 +7,7 @@ const GAP = 18;
 
 type Target = Pick<DOMRect, 'top' | 'bottom' | 'left'>;
 
-/** Places the card below its target if there is room, else above it, and always within the window. */
+/** Places the card below its target if there is room, else above it or over it. */
 export function placeCard(
   target: Target,
   window: { width: number; height: number },

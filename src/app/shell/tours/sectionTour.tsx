@@ -5,8 +5,7 @@ import { useAuth } from '../auth.ts';
 import { Tour, type TourStep } from './tour.tsx';
 
 /**
- * A short guide to a screen. It appears once for each staff member on each device. The steps are a constant beside the
- * screen.
+ * A short guide to a screen. The device remembers who has seen it. The steps are a constant beside the screen.
  *
  *     <SectionTour sectionKey="inventory" title="Inventory" intro="Manage your …" steps={INVENTORY_TOUR_STEPS} />
  */

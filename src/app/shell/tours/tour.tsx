@@ -10,10 +10,7 @@ export interface TourStep {
   body: string;
 }
 
-/**
- * A guide: first a greeting, then one card for each step, beside the element that it explains. The page can't be used
- * during it.
- */
+/** A modal guide: first a greeting, then one card for each step. */
 export function Tour({
   title,
   intro,

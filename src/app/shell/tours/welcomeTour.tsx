@@ -2,7 +2,7 @@ import { BarChart3, CalendarDays, type LucideIcon, Package, ShoppingCart } from 
 import { markWelcomeSeen, type OrvekAccount } from '../account.ts';
 import { Tour, type TourStep } from './tour.tsx';
 
-/** The welcome tour of a new business. It appears once, on the first device. */
+/** The welcome tour of a new business. */
 export default function WelcomeTour({ me }: { me: OrvekAccount }) {
   return (
     <Tour

@@ -14,7 +14,7 @@ const NIGHT = '2 AM – 5 AM'.replaceAll(' ', '\u00a0');
 
 type Updater = NonNullable<OrvekDesktop['updater']>;
 
-/** The updates of the desktop program, which are installed at night. */
+/** The updates of the desktop program. */
 export function DesktopUpdates({ desktop, updater }: { desktop: OrvekDesktop; updater: Updater }) {
   const [checking, setChecking] = useState(false);
   const [result, setResult] = useState<UpdateCheck>();

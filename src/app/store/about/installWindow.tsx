@@ -12,7 +12,7 @@ declare global {
   }
 }
 
-/** The hours in which the desktop program may install updates automatically. Only for admins. */
+/** When the desktop program may install updates automatically. Only for admins. */
 export function InstallWindow({ desktop }: { desktop: OrvekDesktop }) {
   const { may } = useAuth();
   const { data: config } = useQuery({

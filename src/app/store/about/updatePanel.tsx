@@ -23,7 +23,7 @@ export function UpdatePanel({
   onCheck: () => void;
   /** The install button, if an update is ready. */
   install?: ReactNode;
-  /** The result of the last check or installation, in words. */
+  /** The result of a check or installation, in words. */
   result?: string;
   children?: ReactNode;
 }) {

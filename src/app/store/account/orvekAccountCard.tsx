@@ -34,7 +34,7 @@ export function OrvekAccountCard() {
           ]}
           chosen={tab}
           onChange={setTab}
-          // Make all three tabs fit on a phone.
+          // Phones have little room for tabs.
           className="phone:[&_[role=tab]]:text-xs phone:[&>[role=tablist]]:gap-3 phone:[&>[role=tablist]]:justify-between"
         >
           <div className="pt-4">

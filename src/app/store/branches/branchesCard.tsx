@@ -99,7 +99,7 @@ export function BranchesCard() {
   );
 }
 
-/** Warns about managers who oversee only this branch: without it they would see nothing. */
+/** Warns about managers who oversee no other branch. */
 function OverseersOfOnly({ branch }: { branch: Branch }) {
   const { data: staff = [] } = useUsers();
   const left = staff.filter(({ active, branchScopeIds: [only, other] }) => active && only === branch.id && !other);

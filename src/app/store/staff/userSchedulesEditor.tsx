@@ -149,7 +149,6 @@ const workedText = (item?: PayrollItem) =>
     ? `${item.userName} has worked ${countOf(item.daysInPeriod, 'day')} since ${formatShortDay(item.periodStartBucket)}.`
     : 'They may have worked in this pay period.';
 
-/** Whether only the name has changed. */
 const hasSameHours = (schedule: UserSchedule, form: UserScheduleForm) =>
   HOURS.every((field) => schedule[field] === form[field]);
 

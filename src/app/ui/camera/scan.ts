@@ -2,9 +2,9 @@ import { useSyncExternalStore } from 'react';
 import { isPhoneLayout } from '../phone.ts';
 import { playScanBeep } from './beep.ts';
 
-/** Whether the camera can read barcodes here. It is only offered on phones, because tills have better scanners. */
+/** Whether to offer the camera for barcodes: only in the phone layout, because tills have better scanners. */
 export function canCameraScan(): boolean {
-  // Browsers offer the camera only over HTTPS, and some shops run without it in their own network.
+  // Without HTTPS, `mediaDevices` may be undefined. Some shops have no HTTPS in their own network.
   return isPhoneLayout() && navigator.mediaDevices?.getUserMedia !== undefined;
 }
 

@@ -19,7 +19,7 @@ const settlements: { action: ClaimSettlement; label: string; hint: string }[] = 
   { action: 'written_off', label: 'Written off', hint: "Supplier won't honor — permanent loss" },
 ];
 
-/** Records what the supplier gave for bad goods. A claim can be settled only once. */
+/** Records what the supplier gave for bad goods, if anything. */
 export function SettleClaimDialog({ claim, onClose }: { claim: SupplierReturn; onClose: () => void }) {
   const { productName, quantity, type, reason, supplierName, totalValue } = claim;
   const product = useProducts().data?.find(({ id }) => id === claim.productId);

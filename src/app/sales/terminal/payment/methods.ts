@@ -26,7 +26,7 @@ export function usePaymentMethods({ refundDue }: Pick<CartTotals, 'refundDue'>):
   const wallet = useShiftEwallet();
   const hasWallet = wallet.state === 'open';
   const isOpen = useRegisterGate().ownFund !== null;
-  // While no register is open, an e-wallet payment stays chosen, because nothing can be paid anyway.
+  // Don't check for an e-wallet while no register is open, because nothing can be paid anyway.
   useWayOut(refundDue, isOpen && !hasWallet);
 
   const onlyCash = refundDue ? 'Refunds can only be paid out in cash' : undefined;
@@ -71,8 +71,8 @@ function firstLegs(hasWallet: boolean): SplitLegs {
 }
 
 /**
- * Switches to another payment method if the current one is no longer possible. The last customer's method may need an
- * e-wallet that the register doesn't have, or returned empties have made the sale a refund.
+ * Switches to a possible payment if the current one needs an e-wallet that the register doesn't have, or if returned
+ * empties have made the sale a refund.
  */
 function useWayOut(refundDue: boolean, lacksWallet: boolean): void {
   const method = useTerminal((terminal) => terminal.payment.method);

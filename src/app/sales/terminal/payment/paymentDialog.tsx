@@ -226,7 +226,7 @@ function useErrorOfPayment(): [error: string, setError: (text: string) => void] 
   ];
 }
 
-/** The sums that lead to the total, only for phones. On a till they are visible beside the dialog. */
+/** The sums that lead to the total, only in the phone layout. */
 function Parts({ totals }: { totals: CartTotals }) {
   const { allDiscounts, sub, tax, vatType } = totals;
   const parts = [
