@@ -31,5 +31,5 @@ export type Topic =
 /** A topic as it is sent to the screens. */
 export type Announcement = `sync:${Topic}`;
 
-/** The close code of a WebSocket after somebody has signed in on its page. It is not an error: the page reconnects. */
+/** The close code of a WebSocket whose session has changed. It is not an error: the page reconnects. */
 export const CLOSE_NEW_SIGN_IN = 4000;

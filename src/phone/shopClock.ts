@@ -2,10 +2,7 @@ import { readStored, storeObject } from './session.ts';
 
 /** How many milliseconds the store server's two clocks are ahead of this device's clock. */
 interface Difference {
-  /**
-   * The difference of the steady clock, which never goes back and times stock changes and counts. If the server's own
-   * clock has jumped back, the steady one is ahead of it.
-   */
+  /** The difference of the steady clock, which times stock changes and counts, and may be ahead of the other one. */
   ahead: number;
   /** The difference of the clock that people see on the server. */
   behind: number;

@@ -17,7 +17,7 @@ export async function* readSnapshot(
 ): AsyncGenerator<SnapshotPart> {
   const reader = body.pipeThrough(new TextDecoderStream()).getReader();
   let text = '';
-  /** All text before this place was already yielded. */
+  /** The text before this place is no longer needed. */
   let start = 0;
   let at = 0;
   let depth = 0;

@@ -9,7 +9,7 @@ import { openSession, storeSession } from './session.ts';
 import { loadShopClock } from './shopClock.ts';
 
 export interface StartedEngine extends Engine {
-  /** Closes the database once all running changes are stored, so that another tab can open it. */
+  /** Closes the database after the running transactions, so that another tab can open it. */
   close(): Promise<void>;
 }
 
@@ -36,8 +36,8 @@ export async function startOfflineApi(onWaiting: () => void): Promise<StartedEng
   const session = openSession();
   if (isNew && session.orvekAccountId) {
     noteLostData(recoveryReason ?? 'the browser has removed it');
-    // If the phone still has its token, it fetches everything again. Without the token there would be no staff to sign
-    // in, so the phone has to be bound again.
+    // If the phone still has its token, it fetches the staff again. Without the token nobody could sign in, so the
+    // phone has to be bound again.
     const access = await browserAccess.read().catch(() => undefined);
     if (access) session.signOut('lostData');
     else session.clear();

@@ -26,8 +26,8 @@ const PUSH_DELAY_MS = 500;
 const FROM_THE_START = 0;
 
 /**
- * Syncs the phone with the store server in the background. It pushes first, then pulls, and never does both at once: if
- * the fetched stock included a sale that still waits here, the phone would take that sale off a second time.
+ * Syncs the phone with the store server in the background. It never pushes and pulls at once: if the fetched stock
+ * included a sale that still waits here, the phone would take that sale off a second time.
  */
 export class SyncWorker {
   readonly #device: Device;
@@ -36,15 +36,12 @@ export class SyncWorker {
   #turn: Promise<unknown> = Promise.resolve();
   #pushTimer?: ReturnType<typeof setTimeout>;
   #pushing?: Promise<unknown>;
-  /** Pulls that run or wait for their turn. */
+  /** Running calls of `pullNext`. */
   #pulls = 0;
   #lastError: string | null = null;
   #failCount = 0;
   #nextRetryAt = 0;
-  /**
-   * The last pull failed without a connection, or because of this phone's database. So the next one runs as soon as a
-   * push gets through. After a server error or over a weak signal, the usual pause is kept.
-   */
+  /** Whether the pause after a failed pull ends as soon as a push gets through. It doesn't after a server error. */
   #wasCutOff = false;
   #fetched = 0;
   /** The account for which the first pull has fetched what the phone needs to sell. The rest may still be arriving. */
@@ -110,10 +107,7 @@ export class SyncWorker {
     await this.#pushing;
   }
 
-  /**
-   * Pushes and pulls, unless a pull is already running. After a failure it only pushes for a while. `forceFull` skips
-   * this pause, and so does a connection that has just come back.
-   */
+  /** Pushes and pulls, unless `pullNext` is already running. `forceFull` pulls even in the pause after a failure. */
   async triggerPullNow({ forceFull = false } = {}): Promise<{ ok: boolean }> {
     return this.#pulls > 0 ? { ok: false } : this.pullNext(forceFull || Date.now() >= this.#nextRetryAt);
   }
@@ -177,7 +171,7 @@ export class SyncWorker {
     const brokenOff = this.#brokenOff;
     let hasArrived = false;
     try {
-      // Nothing is sent to a restored server before the phone knows what the server has lost.
+      // The phone pulls first, to learn what a restored server has lost.
       const mustPullFirst = this.#device.marker?.notedAt === FROM_THE_START;
       const isSettled = mustPullFirst || (await this.#outbox.push(access, orvekAccountId));
       // After a time without a connection the phone has old prices. So it pulls as soon as anything gets through.

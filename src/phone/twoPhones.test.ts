@@ -311,7 +311,7 @@ test('positions of the same name that two phones add become one', async () => {
       insertRow(work, usersTable, { username: phone.id, fullName: 'Staff', passwordHash: '-' }),
     );
     await phone.ask('POST', '/auth/login', { username: 'admin', password: PASSWORD });
-    // Reading the list adds the default positions, and gives one to staff who have none.
+    // Reading the list adds the default positions, and gives the new person one.
     await phone.ask('GET', '/positions');
     await phone.ask('POST', '/positions', { name: 'Sorter' });
   }

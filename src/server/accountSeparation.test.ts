@@ -12,8 +12,8 @@ const TODAY = '2026-06-15';
 const NOW = instantOn(TODAY, '18:00').getTime();
 
 /**
- * The id of the first row that each business has in every table. The other business has rows before, between and after
- * those of the shop, so that a query without the account finds one of them, however it sorts.
+ * The first id that `fillTables` gives each business. Most tables get rows of the other business before, between and
+ * after those of the shop, so that a query without the account finds one, however it sorts.
  */
 const [THEIRS, OWN] = [11, 30];
 
@@ -94,7 +94,7 @@ async function fillTables(orvekAccountId: number): Promise<void> {
 /** A value for a column, chosen by its type and name, so that a new table needs no line here. */
 function fitting(field: string, column: Column, id: number, place: number): unknown {
   const { dataType, enumValues, notNull } = column;
-  // The first row of the shop is active and names the shop's records. The others vary, the same way in each run.
+  // The shop's first row has true flags and names the shop's records. The others vary, the same way in each run.
   const isPlain = id === OWN || Math.sin(id * 100 + place) > 0;
   if (field in VALUES) return VALUES[field];
   // Payments and items belong to the same business as their order or payroll.
@@ -196,7 +196,7 @@ function changesOf(tableName: string, row: BusinessRow): object[] {
   const record = { ...row, updatedAt: NOW + 60_000 };
   const payload = tableName === 'orders' ? { order: record } : record;
   const changes = Object.fromEntries(Object.keys(row).map((field) => [field, null]));
-  // These name a shelf of the other business, so that only the operation id belongs to the shop.
+  // These name a shelf of the other business, but the operation id belongs to the shop.
   const goods = { productSyncId: `${THEIRS}`, branchSyncId: `${THEIRS}` };
   return [
     { op: 'insert', payload: { ...payload, wasThere: true } },

@@ -12,10 +12,10 @@ import { orderedLineOfEach } from '../domain/purchasing/receivedGoods.ts';
 import { withUnitsAndCosts } from '../domain/purchasing/receiving.ts';
 
 /**
- * Corrects records that earlier versions stored wrongly. Those versions left goods that got lost in a transfer in the
- * shop's stock, and did not raise the total of an order when the received goods cost more than was ordered. Only the
- * store server runs this correction, and phones get the result by sync. A migration would run on every phone too, and
- * take the goods out several times.
+ * Corrects records of earlier versions. Those versions left goods that got lost in a transfer in the shop's stock, and
+ * did not raise the total of an open order when the received goods cost more than was ordered. Only the store server
+ * runs this correction, and phones get the result by sync. A migration would run on every phone too, and take the goods
+ * out several times.
  */
 export async function repairOldRecords(work: Work): Promise<void> {
   try {

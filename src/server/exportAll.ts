@@ -71,7 +71,7 @@ async function* zipOf(work: Work): AsyncGenerator<Uint8Array> {
 
 const ROWS_AT_ONCE = 250;
 
-/** Yields a table as CSV text, some rows at a time. An empty table yields nothing. */
+/** Yields a table as CSV text, some rows at a time. */
 async function* linesOf({ sql, orvekAccountId }: Work, table: SQLiteTable): AsyncGenerator<string> {
   const name = getTableName(table);
   // Order lines don't name the account, so they are found by their orders.

@@ -62,7 +62,7 @@ const FAILURES_ALLOWED = 20;
 const MOST_REMEMBERED = 100_000;
 
 export function newFailureLimit(): FailureLimit {
-  /** The times of the failed attempts for each key. The key that failed last is at the end. */
+  /** When each key was counted. The key that was counted last is at the end. */
   const failures = new Map<string, number[]>();
   const recent = (id: string) => failures.get(id)?.filter((time) => time > Date.now() - PERIOD) ?? [];
   /** Hashes what somebody has typed, so that keys stay short. */

@@ -37,7 +37,7 @@ export class LiveSocket {
 
   /**
    * Closes the sockets of a session that was signed out or got a new id. Its pages connect again and notice the change.
-   * Somebody who has planted the old cookie (session fixation) hears nothing more.
+   * This also cuts off somebody who has planted the old cookie (session fixation).
    */
   drop(formerId: string): void {
     for (const [socket, sessionId] of this.#browsers) {
@@ -58,8 +58,8 @@ export class LiveSocket {
   }
 
   /**
-   * Ends connections that did not answer the last ping. Nobody reports a broken connection, so they would stay open.
-   * The pings also keep proxies from closing idle ones.
+   * Ends connections that did not answer the last ping, because a broken one may stay open for long. The pings also
+   * keep proxies from closing idle ones.
    */
   #dropSilent(): void {
     for (const socket of this.#silent) socket.terminate();

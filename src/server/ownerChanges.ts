@@ -13,8 +13,8 @@ import { closeAccount, removeClosedAccounts } from './accountRemoval.ts';
 import type { Sessions } from './sessions.ts';
 
 /**
- * Routes by which the owner changes or deletes the account. After a new password every other browser has to sign in to
- * the account again. Phones keep their token, because their unsent sales must still arrive.
+ * Routes that change or delete the account. After a new password every other browser has to sign in to the account
+ * again. Phones keep their token, because their unsent sales must still arrive.
  */
 export function ownerChanges(sessions: Sessions): RouterShim {
   const account = Router();

@@ -8,9 +8,9 @@ import { brotliCompress, constants, gzip } from 'node:zlib';
 export type AnswerPage = (request: IncomingMessage, response: ServerResponse) => Promise<void>;
 
 /**
- * Serves the files of a folder, and index.html for other paths, because the page has its own routes. All files are read
- * at the start, so that a new version can be built while the shop is open. `address` is where people should open the
- * page. It is written into the page, which shows it to anybody who has opened the page without HTTPS.
+ * Serves the files of a folder, and index.html for the page's own routes. All files are read at the start, so that a
+ * new version can be built while the shop is open. `address` is where people should open the page. It is written into
+ * the page, for phones that open it without HTTPS.
  */
 export function servePages(folder: string, address?: string): AnswerPage {
   const files = new Map(filesIn(folder).map((name) => [name, readPageFile(folder, name, address)]));
@@ -75,7 +75,7 @@ function readPageFile(folder: string, name: string, address?: string): PageFile 
   const headers: Record<string, string> = {
     'content-type': type,
     etag: tag,
-    // Built files have a hash in their name and never change. Browsers ask for all others again each time.
+    // Files with a hash in their name never change, so browsers may keep them.
     'cache-control': /^assets\/.*-[\w-]{8}\.\w+$/.test(name) ? 'public, max-age=31536000, immutable' : 'no-cache',
   };
   if (type.startsWith('text/html')) {
@@ -143,8 +143,8 @@ const CONTENT_TYPES: Record<string, string> = {
 };
 
 /**
- * Only the page's own scripts run, and it connects only to this server. Inline styles are allowed, because elements
- * have them. The frame for printing inherits this policy, so fonts and pictures may be data URLs.
+ * Only the page's own scripts run, and it connects only to this server. The frame for printing inherits this policy, so
+ * inline styles are allowed, and fonts and pictures may be data URLs.
  */
 function contentSecurityPolicy(html: string): string {
   const scripts = [...html.matchAll(/<script(?![^>]*\ssrc=)[^>]*>(.*?)<\/script>/gis)];

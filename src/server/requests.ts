@@ -125,10 +125,7 @@ function countValues(part: Buffer): number {
   return count;
 }
 
-/**
- * Sets the security headers that every answer has: browsers don't guess its type, only pages of this site may use it,
- * and a site that was once opened with HTTPS stays on HTTPS.
- */
+/** Sets security headers: browsers don't guess the type of the answer, and let only pages of this site use it. */
 export function setSecurityHeaders(response: ServerResponse, { isSecure }: Origin): void {
   response.setHeader('x-content-type-options', 'nosniff');
   response.setHeader('cross-origin-resource-policy', 'same-origin');

@@ -12,8 +12,8 @@ import { isPeriod } from '../domain/purchasing/recurringBills.ts';
 import type { KnownDevice } from '../domain/store/settings.ts';
 
 /**
- * Replaces values in a sent record that no request could have stored, because every till will read that record. Throws
- * if an amount is so large that it must be a typing error.
+ * Replaces values in a sent record that no request could have stored, because other devices may read it. Throws if an
+ * amount is so large that it must be a typing error.
  */
 export function sanitizeRecord(table: SQLiteTable, record: ArrivingRecord): ArrivingRecord {
   const checked = Object.entries(checksOf.get(table) ?? {}).flatMap(([field, check]) =>
@@ -23,7 +23,7 @@ export function sanitizeRecord(table: SQLiteTable, record: ArrivingRecord): Arri
 }
 
 type Check = (value: unknown) => unknown;
-/** The two tables that are left out are never sent. */
+/** The two tables that are left out are not synced. */
 type Tables = Omit<typeof schema, 'sessionTable' | 'syncOutboxTable'>;
 
 /** The database doesn't check JSON, so each JSON column needs a check here. The types don't match if one is missing. */

@@ -28,7 +28,7 @@ export interface BrowserSession {
   stored: string;
   signIns: number;
   expires: number;
-  /** When the browser's last visit was stored. */
+  /** Limits how often visits are stored. */
   seenAt: number;
 }
 
@@ -41,7 +41,7 @@ type StoredSession = SessionFields & Pick<BrowserSession, 'replacedBy'>;
 export class Sessions {
   readonly #database: Database;
   readonly #bound = new Map<string, BrowserSession>();
-  /** Called with the id of a browser in which somebody was signed out from elsewhere. */
+  /** Called with the id of a session whose pages have to connect again. */
   onSignedOut: (id: string) => void = () => undefined;
 
   private constructor(database: Database) {

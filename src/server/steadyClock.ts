@@ -3,13 +3,14 @@ import type { Statements } from '../database/database.ts';
 import { formatPrintedDateTime } from '../domain/dates.ts';
 
 /**
- * Returns a clock that never goes back or stands still, even if the computer's clock is set back or is behind after a
- * power cut. What is sold then must still be later than the counts before it. Phones estimate this clock (`ShopClock`).
+ * Returns a clock that stays ahead of stored stock changes and counts, even if the computer's clock is set back or is
+ * behind after a power cut. What is sold then must still be later than the counts before it. Phones estimate this clock
+ * (`ShopClock`).
  */
 export async function steadyClock(statements: Statements): Promise<() => number> {
   const [[known] = []] = await statements.all(LAST_TIME);
   let latest = Number(known);
-  // While the computer's clock is behind, the time is measured from the last moment at which it was not.
+  // While the computer's clock is behind, the time is measured from these two values.
   let [lastRight, measuredAt] = [latest, performance.now()];
   return () => {
     const [now, measured] = [Date.now(), performance.now()];
@@ -21,7 +22,7 @@ export async function steadyClock(statements: Statements): Promise<() => number>
 }
 
 /**
- * SQL: the latest time that this clock has given. Other times are left out, because a phone's own clock may be wrong by
+ * SQL: the latest stored time of this clock. Other times are left out, because a phone's own clock may be wrong by
  * a year.
  */
 const LAST_TIME = `

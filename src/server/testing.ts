@@ -29,9 +29,9 @@ export interface TestShop {
   signedIn(role?: Role, details?: Partial<typeof usersTable.$inferInsert>): Promise<TestBrowser>;
   /** A browser of the other business, with its administrator signed in. */
   stranger(): Promise<TestBrowser>;
-  /** All mails sent so far, the oldest first. */
+  /** Saved mails, the oldest first. */
   mails(): Promise<string[]>;
-  /** Restarts the server on the same data, with the changed settings if there are any. */
+  /** Restarts the server on the original data, with any changed settings. */
   restart(changes?: Partial<Settings>): Promise<void>;
   /** Copies all data, as the shop's backup does. */
   backUp(): Promise<Backup>;
@@ -43,7 +43,7 @@ export interface Backup {
   restore(): Promise<void>;
 }
 
-/** The password of every account and every member of staff. */
+/** The default password of accounts and staff. */
 export const PASSWORD = 'secret1';
 // A real hash with the lowest cost, so that a sign-in takes no time.
 const passwordHash = bcrypt.hashSync(PASSWORD, 4);

@@ -94,8 +94,8 @@ export interface Bcrypt {
 }
 
 /**
- * Runs a task that hashes a password. Tasks with the same `queue` run one after the other, so that whoever sends many
- * waits for them alone.
+ * Runs a task that hashes a password. Tasks with the same `queue` run one after the other, so that a long queue
+ * doesn't block the others.
  */
 export type WithBcrypt = <T>(queue: string, task: (bcrypt: Bcrypt) => Promise<T>) => Promise<T>;
 

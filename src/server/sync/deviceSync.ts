@@ -185,13 +185,13 @@ async function scopeOfPull(
   const historyFrom = typeof toldFrom === 'number' ? toldFrom : device.historyFrom;
   if (await isLogCompleteSince(req, changedSince, notedAt))
     return { deletedSince: changedSince, changedSince, historyFrom };
-  // The change log has gaps. If the device was not away for long, the clock has jumped, and no time tells what the
-  // device has. So it gets everything.
+  // The log has gaps. If the device wasn't away for long, the clock has jumped, and no time tells what the device has.
+  // So it gets all its data again.
   const wasAway = changedSince < now - DAYS_REMEMBERED * DAY;
   return { deletedSince: 0, historyFrom, writtenSince: wasAway ? changedSince - DAY : 0 };
 }
 
-/** When this server applied the first migration that the device doesn't know; infinity if there is none. */
+/** When this server applied the first migration after `updatedFrom`; infinity if there is none. */
 async function timeOfUpdate({ sql }: Work, updatedFrom: unknown): Promise<number> {
   if (typeof updatedFrom !== 'number') return Number.POSITIVE_INFINITY;
   const [[time] = []] = await sql.all('SELECT min(applied_at) FROM __offline_migrations WHERE idx > ?', [updatedFrom]);

@@ -127,8 +127,8 @@ async function limitRefund(
 }
 
 /**
- * The note of the ledger entry that raises a debt again after two refunds have lowered it. The server finds such
- * entries by this text, so it must never change.
+ * The note of the ledger entry that raises a debt again after a double refund. The server finds such entries by this
+ * text, so it must never change.
  */
 export const DOUBLE_REFUND_NOTE = 'Taken back on two devices: counts once';
 

@@ -40,8 +40,8 @@ export interface PushResult {
 }
 
 /**
- * Applies the changes that a device has sent, the oldest first. A refused one leaves nothing behind and does not stop
- * the others.
+ * Applies the changes that a device has sent, in their order. A refused one leaves nothing behind and does not stop the
+ * others.
  */
 export async function applyEntries(
   work: Work,
@@ -92,8 +92,8 @@ const timeOf = ({ payload }: Body): number | undefined => {
 };
 
 /**
- * Applies one change. `movedAt` is the time of a stock change from an older app version, which sends none. A device
- * sends its changes in order, so the goods moved right after the entry before them.
+ * Applies one change. `movedAt` is for a stock change from an older app version, which sends no time. A device sends
+ * its changes in order, so the goods moved after the entry before them.
  */
 async function applyEntry(work: Work, entry: Body, arrival: Arrival, movedAt: number): Promise<ChangeOutcome> {
   const { tableName, op, syncId, orvekAccountId } = entry;
@@ -135,18 +135,15 @@ async function signOutWithNewPassword(work: Work, staff: Body, arrival: Arrival)
     afterCommit(() => void host.signOutElsewhere?.(session, { orvekAccountId, userId }), `password ${userId}`);
 }
 
-/**
- * Fields that older app versions send only with an insert, by table. They tell inserts from updates, because those
- * versions don't say what they have changed.
- */
+/** Fields that older app versions send only with an insert, by table. */
 const BROUGHT_ONCE = new Map<SQLiteTable, string>([
   [ordersTable, 'items'],
   [productsTable, 'stock'],
 ]);
 
 /**
- * Refuses an update whose insert has not arrived, because the device will send the refused insert again. If the update
- * were stored as a whole record, the insert would then change nothing, and a product would lose its stock.
+ * Refuses an update that has to wait for its insert, because the device will send the refused insert again. If the
+ * update were stored as a whole record, the insert would change nothing, and a product would lose its stock.
  */
 async function awaitInsert(work: Work, table: SQLiteTable, record: Body, arrival: Arrival): Promise<void> {
   const rest = BROUGHT_ONCE.get(table);

@@ -50,8 +50,8 @@ export async function storeReceived(
 }
 
 /**
- * Returns what to store of a sent record, for a table whose status can be final. Undefined after a final decision,
- * because that has changed schedules, leave, pay or stock. A new decision is stored with the whole record as its device
+ * Returns what to store of a sent record, for a table whose status can be final. Undefined if it comes too late,
+ * because a final decision may have changed pay or stock. A new decision is stored with the whole record as its device
  * had it, because that is what was decided on.
  */
 async function unlessDecided(
@@ -89,8 +89,8 @@ const stepOf = (table: SQLiteTable, status: unknown): number =>
 
 /**
  * Stores a record. If it is here already, only the fields that the device has changed are taken. A later edit of a
- * field wins, unless both changes can be merged. Older app versions don't send which fields have changed: then the
- * whole record is taken, or nothing.
+ * field wins, unless both changes can be merged. Without `changes`, as from older app versions, the whole record is
+ * taken, or nothing.
  */
 async function storeLatest(
   work: Work,

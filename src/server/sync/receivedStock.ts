@@ -142,9 +142,8 @@ export async function addLateStockChange(
 
 /**
  * Books a stock change that a device reports only after a later count of the shelf. The count already includes it, and
- * has booked it as a difference. So the shelf stays as it was counted, and the change is taken off the stock of the
- * whole shop, to which it was now added a second time. Returns the time of the count. Without such a count nothing
- * changes.
+ * has booked it as a difference. So the shelf stays as it was counted, and that difference is undone in the stock of
+ * the whole shop. Returns the time of the count. Without such a count nothing changes.
  */
 async function bookAsCounted(
   work: Work,
@@ -191,8 +190,8 @@ async function doubtCount(work: Work, productId: number, countedAt: number): Pro
 }
 
 /**
- * Replaces count times in the future by the current time. A device whose clock is ahead sends such times. Until they
- * have passed, every other count of that shelf would seem older.
+ * Replaces count times in the future by the current time. A device whose clock jumps ahead may send them. Until they
+ * have passed, other counts of that shelf would seem older.
  */
 export function clampCountTimes(work: Work, record: Body): Body {
   const now = shopTime(work);

@@ -17,7 +17,7 @@ export interface SnapshotScope {
   /** Records that every day adds to are included from this time on, and older ones that devices still need. */
   historyFrom: number;
   /**
-   * Records that every day adds to are included only if they were written since this time, by the clocks of the devices
+   * Records of tables with a `recent` rule are included only if written since this time, by the clocks of the devices
    * that wrote them.
    */
   writtenSince?: number;
@@ -147,8 +147,7 @@ function fieldsOf(table: SQLiteTable): Record<string, Column | SQL> {
 }
 
 /**
- * Columns that no device gets. The owner's password hash is not among them, because devices need it to confirm what
- * only the owner may do.
+ * Columns that no device gets. The owner's password hash is not among them, because devices check the owner's password.
  */
 const SECRETS: readonly Column[] = [
   orvekAccountsTable.passwordResetToken,

@@ -386,8 +386,7 @@ test('a first pull brings the last weeks, and whatever is still open', async () 
   // A second phone with a shorter history must not shorten the history of the first.
   await (await pairedPhone()).pull({ windowDays: 30 });
 
-  // A refund doesn't bring an old sale, or the phone would seem to have all sales since then. But the phone gets old
-  // records that were open and have now ended.
+  // A refund doesn't bring an old sale. But the phone gets old records that were open and have now ended.
   await shop.db.update(ordersTable).set({ refundStatus: 'full' });
   await shop.db
     .update(closingReportsTable)
