@@ -132,6 +132,8 @@ test('a payment key applies what was typed into a field of the till, and the nex
     { field: 'Quantity of Red Onions', typed: '.', goods: [ONIONS], total: 160 },
     { field: 'Search or scan barcode', typed: 'nood', goods: [RICE], total: 54 },
     { field: 'Discount on Premium Rice', typed: '10', goods: [RICE], total: 48.6 },
+    // Tab leads to the button that applies the discount.
+    { field: 'Discount on Premium Rice', typed: ['2', '0', 'Tab'], goods: [RICE], total: 43.2 },
   ];
   for (const { field, typed, goods, total } of payments) {
     await scan(page, ...goods);

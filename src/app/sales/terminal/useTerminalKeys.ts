@@ -82,8 +82,9 @@ function handleKey(event: KeyboardEvent, terminal: TerminalKeys) {
       (/^F[3-8]$/.test(key) && !(key === 'F7' && isToBeWeighed())) ||
       paymentOf(event) !== undefined ||
       (key === 'F2' && editing?.what !== 'discount');
-    if (!inField) pressOnScreen(event, terminal, inSearch);
-    else if (leadsOn) leaveField();
+    // The editor of a discount has buttons, too. Whatever has the focus in it, leaving it applies what was typed.
+    if (leadsOn && (inField || editing)) leaveField();
+    else if (!inField) pressOnScreen(event, terminal, inSearch);
     else if (isIn(event, '[data-number]') && isLetter(event)) beginSearch(terminal);
     if (key === 'F2') editDiscount();
   }
