@@ -843,12 +843,23 @@ test('a cart that is sent to another till waits there', async () => {
     { id: back.cashier.deviceId, name: 'Back' },
   ];
   await (await open.shop.signedIn()).put('/api/settings', { knownDevices });
+  let accept = () => {};
+  const isLeft = new Promise<void>((resolve) => {
+    accept = resolve;
+  });
+  await back.page.route('**/accept', (route) => isLeft.then(() => route.continue()));
   await scan(front.page, RICE, RICE);
   await front.page.getByRole('button', { name: 'Transfer' }).click();
   await front.page.getByLabel('Target Device').selectOption('Back');
   await front.page.getByRole('button', { name: 'Send Cart' }).click();
   await front.page.getByText('Cart is empty').waitFor();
   await back.page.getByText('Cart from Front added to Hold area').waitFor();
+  // The cashier there leaves the till before the server has answered.
+  await back.page.getByRole('link', { name: 'Sales History' }).click();
+  const isAccepted = back.page.waitForResponse('**/accept');
+  accept();
+  await isAccepted;
+  await back.page.getByRole('link', { name: 'Sell' }).click();
   await back.page.keyboard.press('F5');
   await back.page.getByRole('button', { name: 'Recall' }).press('Enter');
   await back.page.getByRole('button', { name: 'Charge ₱108.00' }).waitFor();

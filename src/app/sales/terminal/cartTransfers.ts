@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import type { CartTransfer } from '../../../domain/sales/cartTransfers.ts';
 import { useRegisterGate } from '../../register/gate.ts';
-import { getDeviceId, isRefusal } from '../../shell/api.ts';
+import { getDeviceId } from '../../shell/api.ts';
 import { refresh } from '../../shell/queries.ts';
 import { toast } from '../../ui/index.ts';
 import { acceptCartTransfer, usePendingCarts } from '../api.ts';
@@ -24,14 +24,11 @@ const taken = new Set<number>();
 async function takeIn(cart: CartTransfer) {
   if (taken.has(cart.id)) return;
   taken.add(cart.id);
-  const isRefused = await acceptCartTransfer(cart.id).then(
-    () => false,
-    // After a lost answer, the cart may be accepted anyway. It must be held here, or nobody has it.
-    isRefusal,
-  );
-  if (isRefused) return;
   const name = cart.sourceDeviceName || cart.sourceDeviceId.slice(0, 8).toUpperCase();
+  // Hold the cart before the request, because the cashier may leave the till meanwhile. A cart that is accepted but not
+  // held would be lost.
   holdSentCart(cart, cart.note ? `From ${name} — ${cart.note}` : `From ${name}`);
   toast(`Cart from ${name} added to Hold area`);
+  await acceptCartTransfer(cart.id).catch(() => {});
   await refresh('pending-carts');
 }
