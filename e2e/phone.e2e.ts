@@ -106,29 +106,40 @@ test('after a window closed during a sale, the cashier reads whether it was save
   await bind(phone.page);
   await openRegister(phone.page);
   const before = await ask(phone.page, 'GET', '/orders');
-  await phone.page.getByPlaceholder('Search or scan').fill('soap');
-  await phone.page.getByRole('option', { name: 'Soap' }).click();
-  const pay = async () => {
-    await phone.page.getByRole('button', { name: '₱25.00' }).click();
-    await phone.page.getByRole('button', { name: '₱50.00' }).click();
+  const addSoap = async () => {
+    await phone.page.getByPlaceholder('Search or scan').fill('soap');
+    await phone.page.getByRole('option', { name: 'Soap' }).click();
+  };
+  const pay = async (total: string, cash: string) => {
+    await phone.page.getByRole('button', { name: total }).click();
+    await phone.page.getByRole('button', { name: cash }).click();
     await phone.page.getByRole('button', { name: 'Confirm Sale' }).click();
   };
+  const closeWindow = async () => {
+    // Gives the cart time to be stored.
+    await phone.page.waitForTimeout(500);
+    await phone.restart();
+  };
+  await addSoap();
   // From now on no request reaches the database's worker.
   await phone.page.evaluate(() => {
     Worker.prototype.postMessage = () => undefined;
   });
-  await pay();
+  await pay('₱25.00', '₱50.00');
   await phone.page.getByRole('button', { name: 'Processing…' }).waitFor();
-  // Gives the cart time to be stored.
-  await phone.page.waitForTimeout(500);
-  await phone.restart();
+  await closeWindow();
   await phone.page.getByText('The last sale was not saved').waitFor();
   await phone.page.getByRole('button', { name: 'Back to the Cart' }).click();
-  await pay();
+  // What is added before the next try must come back, too.
+  await addSoap();
+  await closeWindow();
+  await phone.page.getByText('before the sale of ₱50.00 was saved').waitFor();
+  await phone.page.getByRole('button', { name: 'Back to the Cart' }).click();
+  await pay('₱50.00', '₱100.00');
   await phone.page.getByText('Sale Complete!').waitFor();
   await phone.restart();
   await phone.page.getByText('The last sale was saved').waitFor();
-  await phone.page.getByText('The change was ₱25.00').waitFor();
+  await phone.page.getByText('The change was ₱50.00').waitFor();
   await phone.page.getByRole('button', { name: 'Next Sale' }).click();
   await phone.page.getByText('Cart is empty').waitFor();
   expect(await ask(phone.page, 'GET', '/orders')).toHaveLength(before.length + 1);

@@ -11,7 +11,10 @@ export type UnfinishedSale = Pick<Terminal, 'cart' | 'orderDiscPct' | 'priceMode
 export function keepUnfinishedSale(sale: Terminal, before: Terminal) {
   if (devicePlatform() !== 'mobile') return;
   const { cart, orderDiscPct, priceMode, saleId, completed, posting } = sale;
-  if (posting && !before.posting) {
+  const isSent = posting && !before.posting;
+  // After a failed try, the cashier may change the cart before the next one.
+  const isChanged = saleId !== undefined && (cart !== before.cart || orderDiscPct !== before.orderDiscPct);
+  if (isSent || isChanged) {
     void ask('readwrite', (store) =>
       store.put({ cart, orderDiscPct, priceMode, saleId } satisfies UnfinishedSale, KEY),
     );
