@@ -134,9 +134,10 @@ export async function verifyStaffCredentials(
 export async function findVerifiedStaff(req: RouteRequest, { tenantId, username, password }: StaffCredentials) {
   const user = await findStaff(req, tenantId, username);
   if (await isWrongPassword(req, user ?? { username, orvekAccountId: tenantId }, password)) return undefined;
-  // The check may have to wait. If this person has got a new password in the meantime, the old one must not let in.
+  // The check may have to wait. If this person was dismissed or has got a new password in the meantime, the old one must
+  // not let in.
   const now = await findStaff(req, tenantId, username);
-  return now?.passwordHash === user?.passwordHash ? now : undefined;
+  return now?.active && now.passwordHash === user?.passwordHash ? now : undefined;
 }
 
 /** Whether a position allows people to sell. Without a position, only their role decides (`maySell`). */

@@ -227,6 +227,14 @@ test('others can work while a supervisor is checked, and what they did counts fo
   meanwhile = async () => void (await device.ask('POST', `/cash-funds/${register.id}/force-close`));
   expect((await device.ask('POST', '/orders', { ...sale, syncId: 'late' })).status).toBe(409);
   expect(await storedSales()).toHaveLength(1);
+
+  const supervisor = { username: 'lia', fullName: 'Lia', role: 'manager', password: PASSWORD };
+  meanwhile = async () => {};
+  const { body: lia } = await device.ask('POST', '/users', supervisor);
+  meanwhile = async () => void (await device.ask('PUT', `/users/${lia.id}`, { active: false }));
+  const byLia = { ...sale, syncId: 'dismissed', supervisorUsername: 'lia' };
+  await device.ask('POST', '/cash-funds/open', { openAmount: 0 });
+  expect((await device.ask('POST', '/orders', byLia)).body.error).toBe('Invalid supervisor username or password.');
 });
 
 test('a sale is booked to an e-wallet account that its register holds, and refunded from it', async () => {
