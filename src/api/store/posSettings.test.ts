@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { startTestShop, type TestBrowser, type TestShop } from '../../server/testing.ts';
+import { startTestPhone } from '../../phone/testing.ts';
+import { PASSWORD, startTestShop, type TestBrowser, type TestShop } from '../../server/testing.ts';
 import { startTestDevice } from '../testing.ts';
 import { readSettings } from './settingsRecord.ts';
 
@@ -129,6 +130,15 @@ test('the region of the server decides which receipt templates are allowed', asy
   expect((await owner.put('/api/settings', { receiptTemplate: 'orvek' })).body.error).toMatch(
     /^This deployment issues/,
   );
+
+  // A phone doesn't know the region. The server keeps its template, and the phone gets it back.
+  const phone = await startTestPhone(philippine.url);
+  await phone.ask('POST', '/auth/login', { username: 'admin', password: PASSWORD });
+  await phone.ask('PUT', '/settings', { receiptTemplate: 'orvek', storeName: 'By phone' });
+  await expect.poll(() => phone.goOnline(true)).toEqual({ ok: true });
+  const kept = { receiptTemplate: 'bir_vat', storeName: 'By phone' };
+  expect((await owner.get('/api/settings')).body).toMatchObject(kept);
+  expect(await phone.ask('GET', '/settings')).toMatchObject(kept);
   await philippine.close();
 });
 

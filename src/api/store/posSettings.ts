@@ -20,9 +20,10 @@ posSettings.get('/', registerDevice, answerIfCached('sync:settings'), async (req
 
 posSettings.put('/', requireRight('supervise'), async (req, res) => {
   const before = await settingsRow(req);
-  const form = readSettingsForm(req.body, (template) =>
-    refuseReceiptTemplate(req.host, before.receiptTemplate, template),
-  );
+  const form = readSettingsForm(req.body, (template) => {
+    const obstacle = receiptTemplateObstacle(req.host, before.receiptTemplate, template);
+    if (obstacle) refuse(400, obstacle);
+  });
   const changes = await changeSettings(req, before, form);
   await keepTrail(req, before, changes);
   if (changes.ewalletAccounts?.length === 0) {
@@ -54,19 +55,21 @@ async function knowsDevice(work: Work, id: string): Promise<boolean> {
 }
 
 /**
- * Refuses a receipt template that is not allowed in the region of the server. In the Philippines, only registered
- * invoices are allowed. Elsewhere, no shop can switch to them.
+ * Says why a receipt template can't be chosen in the region of the server. In the Philippines, only registered invoices
+ * are allowed. Elsewhere, no shop can switch to them. A phone doesn't know its region, so there it allows all of them.
  */
-function refuseReceiptTemplate({ deploymentRegion }: Host, before: ReceiptTemplate, wanted: ReceiptTemplate): void {
+export function receiptTemplateObstacle(
+  { deploymentRegion }: Host,
+  before: ReceiptTemplate,
+  wanted: unknown,
+): string | undefined {
   if (deploymentRegion === 'ph' && wanted === 'orvek') {
-    refuse(
-      400,
-      'This deployment issues BIR-compliant receipts only — choose VAT-Registered or Non-VAT, not Orvek Standard.',
-    );
+    return 'This deployment issues BIR-compliant receipts only — choose VAT-Registered or Non-VAT, not Orvek Standard.';
   }
   if (deploymentRegion === 'intl' && before === 'orvek' && wanted !== 'orvek') {
-    refuse(400, "BIR receipt templates aren't available on this deployment.");
+    return "BIR receipt templates aren't available on this deployment.";
   }
+  return undefined;
 }
 
 /** Records who changed something that is printed on registered invoices. */
