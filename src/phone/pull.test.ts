@@ -65,3 +65,13 @@ test('a device shows the welcome only once, even after a pull', async () => {
   const text = 'SELECT full_name, has_seen_welcome FROM orvek_accounts WHERE id = 2';
   expect(await database.all(text)).toEqual([['Nena', 1]]);
 });
+
+test('an owner who has deleted a business can sign in to a new one with the same email', async () => {
+  const [[email] = []] = await database.all('SELECT email FROM orvek_accounts WHERE id = 2');
+  const account = { id: 9, email, passwordHash: 'x', fullName: 'Nena', businessName: 'New shop' };
+  await database.withTransaction((tx) =>
+    storeList(tx, { orvekAccountId: 9, deviceNumber: 7 }, 'orvekAccount', account),
+  );
+  const text = 'SELECT business_name FROM orvek_accounts WHERE email = ?';
+  expect(await database.all(text, [email])).toEqual([['New shop']]);
+});

@@ -102,6 +102,7 @@ export async function storeList(tx: Statements, owner: Owner, key: string, value
   const step = ONBOARD_STEPS.find((known) => known.key === key);
   if (!step || !value) return false;
   const records: ArrivingRecord[] = Array.isArray(value) ? value : [value];
+  if (step.table === orvekAccountsTable) await freeEmails(tx, records);
   let hasChanged = false;
   for (let at = 0; at < records.length; at += ROWS_AT_ONCE) {
     const sent = records.slice(at, at + ROWS_AT_ONCE);
@@ -116,6 +117,17 @@ export async function storeList(tx: Statements, owner: Owner, key: string, value
     }
   }
   return hasChanged;
+}
+
+/**
+ * Takes the email of an arriving account from any other account here, because only one may have it. Once a business is
+ * deleted, the owner can open another one with the same email, but the phone still has the old one.
+ */
+async function freeEmails(tx: Statements, accounts: readonly ArrivingRecord[]): Promise<void> {
+  for (const { id, email } of accounts) {
+    const text = "UPDATE orvek_accounts SET email = 'replaced ' || id WHERE email = ? AND id <> ?";
+    if (email) await tx.run(text, [String(email), Number(id)]);
+  }
 }
 
 /**
