@@ -1,6 +1,6 @@
 import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import type { Order } from '../src/domain/sales/orders.ts';
+import { ORDERS_PER_PAGE, type Order } from '../src/domain/sales/orders.ts';
 import { PASSWORD, type TestBrowser } from '../src/server/testing.ts';
 import { enter, loseAnswer, type OpenShop, openShop, scan, untilProductsLoaded } from './support.ts';
 
@@ -201,6 +201,39 @@ test('a cashier finds a colleague’s sale by its receipt number, and sees who c
   await page.getByRole('button', { name: 'Refund' }).click();
   const confirm = page.getByRole('button', { name: 'Confirm Refund ₱75.00' });
   await expect.poll(() => confirm.getAttribute('title')).toContain('Only Bea can do this here');
+});
+
+test('somebody who scrolls to the end during a refresh sees the older sales, even if they fail to load at first', async () => {
+  const till = await open.shop.signedIn('cashier');
+  const { deviceId } = till;
+  await till.post('/api/cash-funds/open', { openAmount: 1000, deviceId });
+  const items = [{ productName: 'Candy', quantity: 1, unitPrice: 1, subtotal: 1 }];
+  const sell = () => till.post('/api/orders', { deviceId, total: 1, items });
+  for (let sales = 0; sales <= ORDERS_PER_PAGE; sales++) await sell();
+  const page = await open.pageOf(till, '/orders');
+  const listed = page.getByRole('treegrid', { name: 'Sales' }).locator('tbody');
+  await expect.poll(() => listed.getAttribute('data-count')).toBe(`${ORDERS_PER_PAGE}`);
+
+  let finishRefresh = () => {};
+  const isScrolled = new Promise<void>((resolve) => {
+    finishRefresh = resolve;
+  });
+  let isOffline = true;
+  await page.route('**/api/orders/page*', async (route) => {
+    await isScrolled;
+    const isOlder = route.request().url().includes('before=');
+    await (isOlder && isOffline ? route.abort() : route.continue());
+  });
+  const refreshing = page.waitForRequest('**/api/orders/page*');
+  await sell();
+  await refreshing;
+  await listed.evaluate((rows) => rows.closest('table')!.parentElement!.scrollTo(0, rows.scrollHeight));
+  await listed.locator(`[data-index="${ORDERS_PER_PAGE - 1}"]`).waitFor();
+  finishRefresh();
+  await page.getByText("Couldn't load the older sales.").waitFor();
+  isOffline = false;
+  await page.getByRole('button', { name: 'Try Again' }).click();
+  await expect.poll(() => listed.getAttribute('data-count')).toBe(`${ORDERS_PER_PAGE + 2}`);
 });
 
 test('refunding or voiding a sale of another branch says which stock the goods go back to', async () => {

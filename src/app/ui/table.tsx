@@ -108,7 +108,10 @@ export function Table<Row>({
   canOpen?: (row: Row) => boolean;
   /** For a list in which `onOpen` shows further rows below a row: whether they are shown. */
   isOpen?: (row: Row) => boolean;
-  /** Called shortly before the last rows come into view, to load the next part of a long list. */
+  /**
+   * Called shortly before the last rows come into view, to load the next part of a long list. Pass undefined while it
+   * can't be loaded. If the last rows are still near afterwards, `onEnd` is called then.
+   */
   onEnd?: () => void;
   /** Shown if there are no rows. */
   empty: ReactNode;
@@ -175,7 +178,7 @@ export function Table<Row>({
   // biome-ignore lint/correctness/useExhaustiveDependencies: not for each new `onEnd`
   useEffect(() => {
     if (isNearEnd && count > 0) onEnd?.();
-  }, [isNearEnd, count]);
+  }, [isNearEnd, count, onEnd === undefined]);
 
   const keys = useRowKeys(body, count, (index) => list.scrollToIndex(index));
   const { openKey, toggle } = useOpenRow(body, list, rowKey);

@@ -18,6 +18,7 @@ import {
   isDialogOpen,
   Loaded,
   look,
+  NotLoaded,
   PageHead,
   refuseStrayScan,
   SearchField,
@@ -54,6 +55,7 @@ export default function HistoryPage() {
   };
   const pages = useOrderPages(filter);
   const orders = useMemo(() => pages.data?.pages.flatMap((page) => page.orders), [pages.data]);
+  const mayLoadMore = pages.hasNextPage && !pages.isFetching && !pages.isFetchNextPageError;
   const total = pages.data?.pages[0]?.total ?? undefined;
   const count = total !== undefined && `${total} ${total === 1 ? 'order' : 'orders'}`;
 
@@ -124,7 +126,7 @@ export default function HistoryPage() {
             rowClass={({ refundedTotal }) => (refundedTotal > 0 ? 'wide:h-12!' : undefined)}
             searchedFor={JSON.stringify(filter)}
             details={({ id }) => <ExpandedOrderPanel id={id} />}
-            onEnd={() => pages.hasNextPage && !pages.isFetching && void pages.fetchNextPage()}
+            onEnd={mayLoadMore ? () => void pages.fetchNextPage() : undefined}
             className="orders-table"
             empty={
               <Empty icon={ReceiptText} title="No orders found" className="orders-table">
@@ -135,6 +137,9 @@ export default function HistoryPage() {
           />
         )}
       </Loaded>
+      {pages.isFetchNextPageError && (
+        <NotLoaded line title="Couldn't load the older sales." error={pages.error} again={pages.fetchNextPage} />
+      )}
       <SectionTour
         sectionKey="sales-history"
         title="Sales History"
