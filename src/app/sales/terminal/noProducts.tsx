@@ -6,7 +6,16 @@ import type { LoadedCatalogue } from './useCatalogue.ts';
 const INSIDE = 'border-0! bg-transparent! py-6!';
 
 /** Shown in place of the products if there are none. Says why. */
-export function NoProducts({ loaded, search }: { loaded: LoadedCatalogue; search: string }) {
+export function NoProducts({
+  loaded,
+  search,
+  isInOtherCategory,
+}: {
+  loaded: LoadedCatalogue;
+  search: string;
+  /** Whether the search has found products, but none in the chosen category. */
+  isInOtherCategory?: boolean;
+}) {
   const { catalogue, error, update } = loaded;
   if (useFirstSyncPending()) {
     return (
@@ -33,7 +42,10 @@ export function NoProducts({ loaded, search }: { loaded: LoadedCatalogue; search
   return (
     <p className="px-4 py-6 text-center text-sm wrap-anywhere text-ink-2">
       {isEmpty && 'No products in your catalog yet. Add some from Inventory.'}
-      {!isEmpty && (wanted ? `No products match "${wanted}".` : 'No products in this category.')}
+      {!isEmpty &&
+        (wanted
+          ? `No products ${isInOtherCategory ? 'in this category ' : ''}match "${wanted}".`
+          : 'No products in this category.')}
     </p>
   );
 }

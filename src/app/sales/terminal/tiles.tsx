@@ -37,7 +37,7 @@ export function ProductTiles({ loaded, add }: TilesProps) {
         <TileGrid key={currencySymbol()} products={products} priceMode={priceMode} add={add} />
       ) : (
         <div className="flex-1">
-          <NoProducts loaded={loaded} search={search} />
+          <NoProducts loaded={loaded} search={search} isInOtherCategory={!!found?.length} />
         </div>
       )}
     </>
