@@ -110,7 +110,7 @@ function invoiceText(maxLength: number) {
     value === null || value === '' ? null : textField(value, key).trim().slice(0, maxLength);
 }
 
-/** Reads the names of expense categories. Each is stored once, whatever its letter case. */
+/** Reads the names of expense categories, without repeats in another letter case. */
 function expenseCategories(value: unknown): string[] {
   if (!Array.isArray(value)) refuse(400, 'expenseCategories must be an array of strings.');
   const names = new Map<string, string>();
