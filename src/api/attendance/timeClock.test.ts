@@ -45,6 +45,20 @@ test('a badge clocks in and out in turn, and a scan within a minute repeats the 
   expect(items.map(({ action }: { action: string }) => action).sort()).toEqual(['clock_in', 'clock_out']);
 });
 
+test('a clock-in of today stays in the recent activity after many old records were edited', async () => {
+  await scan();
+  const [clockIn, clockOut] = [new Date('2026-12-01T08:00+08:00'), new Date('2026-12-01T17:00+08:00')];
+  const old = { orvekAccountId: 2, userId: 2, userName: 'Ana', dayBucket: '2026-12-01', clockIn, clockOut };
+  const edited = Array.from({ length: 21 }, (_, at) => ({
+    ...old,
+    syncId: `old ${at}`,
+    updatedAt: new Date('2100-01-01'),
+  }));
+  await queries(shop.database).insert(attendanceRecordsTable).values(edited);
+  const { items } = (await shop.ask('GET', '/attendance-scan/recent')).body;
+  expect(items).toMatchObject([{ action: 'clock_in', eventAt: '2026-12-23T00:17:00.000Z' }]);
+});
+
 test.each([
   ['08:04', '600', { deductedMinutes: 12 }],
   ['08:00', '600', {}],

@@ -1,4 +1,4 @@
-import { and, desc, eq, lte, sql } from 'drizzle-orm';
+import { and, desc, eq, gte, lte, or, sql } from 'drizzle-orm';
 import { attendanceRecordsTable as t, usersTable } from '../../database/schema/index.ts';
 import { isClockOutForgotten, isLateClockOut } from '../../domain/attendance/clockedTime.ts';
 import {
@@ -8,7 +8,7 @@ import {
   MAX_BADGE_LENGTH,
   SCAN_COOLDOWN_MS,
 } from '../../domain/attendance/records.ts';
-import { formatLocalDate } from '../../domain/dates.ts';
+import { addDays, formatLocalDate } from '../../domain/dates.ts';
 import { belongsToAccount } from '../frame/changes.ts';
 import { withoutTransaction } from '../frame/dispatcher.ts';
 import { optionalText } from '../frame/fields.ts';
@@ -51,15 +51,23 @@ const DAY_MS = 86_400_000;
 /** The latest time records of the last 24 hours, each with its clock-out, or its clock-in while it is open. */
 timeClock.get('/recent', async (req, res) => {
   req.orvekAccountId = req.session.orvekAccountId ?? 0;
-  const rows = await req.db.select().from(t).where(belongsToAccount(req, t)).orderBy(desc(t.updatedAt)).limit(20);
-  const events = rows.map(({ userId, userName, clockIn, clockOut, durationMinutes }) => ({
+  const since = new Date(Date.now() - DAY_MS);
+  const isRecent = or(gte(t.clockIn, since), gte(t.clockOut, since));
+  // This limit keeps the search short. Nobody is on duty for a week.
+  const isNear = gte(t.dayBucket, addDays(formatLocalDate(since), -7));
+  const rows = await req.db
+    .select()
+    .from(t)
+    .where(and(belongsToAccount(req, t), isNear, isRecent))
+    .orderBy(desc(t.updatedAt))
+    .limit(10);
+  const items = rows.map(({ userId, userName, clockIn, clockOut, durationMinutes }) => ({
     userId,
     userName,
     action: clockOut ? ('clock_out' as const) : ('clock_in' as const),
     eventAt: clockOut ?? clockIn,
     durationMinutes,
   }));
-  const items = events.filter(({ eventAt }) => eventAt.getTime() >= Date.now() - DAY_MS).slice(0, 10);
   res.json<{ items: AttendanceScanEvent[] }>({ items });
 });
 
