@@ -8,7 +8,7 @@ import { belongsToAccount, findRow, insertRow, loadParentSyncId, type NewRow, up
 import type { RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import type { Work } from '../frame/work.ts';
-import { shiftsUntil } from './loadSchedules.ts';
+import { shiftsAround } from './loadSchedules.ts';
 
 // Functions that store clock-ins and clock-outs, whether they come from a badge, a button or an administrator.
 
@@ -81,7 +81,7 @@ export async function loadAssumedClockOut(
   clockIn: Date,
 ): Promise<Date | undefined> {
   if (person?.employmentStatus !== 'terminated') return undefined;
-  const shiftsOn = await shiftsUntil(work, person.id, formatLocalDate(clockIn));
+  const shiftsOn = await shiftsAround(work, person.id, formatLocalDate(clockIn));
   const end = assumedClockOut(clockIn.getTime(), shiftsOn, Date.now());
   return end === null ? undefined : new Date(end);
 }
@@ -106,7 +106,7 @@ export async function refuseClosedDay(work: Work, userId: number): Promise<void>
     .where(and(belongsToAccount(work, t), eq(t.userId, userId), t.dayClosed, or(eq(t.dayBucket, today), isPaidNow)));
   if (closed.length === 0) return;
   // If last night's shift ended this morning and was closed, the person can still come for the next one.
-  const shiftsOn = await shiftsUntil(work, userId, today);
+  const shiftsOn = await shiftsAround(work, userId, today);
   const isClosed = (record: StoredRecord) =>
     record.clockOut! > now || assignToDay(clockedTime(record), shiftsOn).day === today;
   if (closed.some(isClosed)) {

@@ -9,7 +9,7 @@ import type { Body } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import { clockedTime, clockOutTimeFor } from './clocking.ts';
-import { shiftsUntil } from './loadSchedules.ts';
+import { shiftsAround } from './loadSchedules.ts';
 
 /**
  * Routes that close a person's day, and reopen it. An administrator closes a day that is paid before it has ended.
@@ -36,7 +36,7 @@ closedDays.post('/close-day', requireRight('runPayroll'), async (req, res) => {
   if (open) {
     const time = clockedTime(open);
     const clockOut =
-      scheduledEnd(time, await shiftsUntil(req, userId, date)) ?? (await clockOutTimeFor(req, open)).getTime();
+      scheduledEnd(time, await shiftsAround(req, userId, date)) ?? (await clockOutTimeFor(req, open)).getTime();
     await updateRow(req, t, open.id, {
       clockOut: new Date(clockOut),
       durationMinutes: durationMinutes(time.clockIn, clockOut),

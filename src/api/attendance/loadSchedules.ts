@@ -20,22 +20,13 @@ export async function loadSchedules(work: Work, userId: number, day: string): Pr
   };
 }
 
-/** The scheduled hours of a day and of the day before, whose night shift may reach into this one. */
-export function shiftsUntil(work: Work, userId: number, day: string): Promise<(day: string) => DayShifts> {
-  return shiftsOf(work, userId, [addDays(day, -1), day]);
-}
-
 /**
- * The scheduled hours of a day, the day before and the day after, because a scan that looks like a clock-out may be an
- * arrival for the next duty.
+ * The scheduled hours of a day, the day before and the day after. A night shift may reach into the next day, and somebody
+ * may come before midnight for a duty that begins after it.
  */
-export function shiftsAround(work: Work, userId: number, day: string): Promise<(day: string) => DayShifts> {
-  return shiftsOf(work, userId, [addDays(day, -1), day, addDays(day, 1)]);
-}
-
-async function shiftsOf(work: Work, userId: number, days: string[]): Promise<(day: string) => DayShifts> {
+export async function shiftsAround(work: Work, userId: number, day: string): Promise<(day: string) => DayShifts> {
   const shifts = new Map<string, DayShifts>();
-  for (const each of days) {
+  for (const each of [addDays(day, -1), day, addDays(day, 1)]) {
     shifts.set(each, dayShifts(hoursForDayClose(each, await loadSchedules(work, userId, each))));
   }
   return (day) => shifts.get(day) ?? { morning: null, afternoon: null };

@@ -109,6 +109,14 @@ test('a day that is closed early ends as scheduled, until it is reopened', async
   expect((await admin.post('/api/attendance/close-day', { ...day, userId: String(userId) })).status).toBe(400);
 });
 
+test('a day that is closed early ends with the duty for which somebody came before midnight', async () => {
+  const guard = await shop.signedIn('staff', { scheduledClockIn: '00:00', scheduledClockOut: '08:00' });
+  const userId = guard.user.id;
+  await enter({ userId, clockIn: at('2026-12-18T23:50') });
+  const close = await admin.post('/api/attendance/close-day', { userId, date: '2026-12-18' });
+  expect(close.body.records).toMatchObject([{ clockOut: at('2026-12-19T08:00'), durationMinutes: 490 }]);
+});
+
 test('staff see only their own records, and multi-branch managers those of their branches', async () => {
   const overseer = await shop.signedIn('multibranch');
   expect((await overseer.get('/api/attendance')).body).toEqual([]);
