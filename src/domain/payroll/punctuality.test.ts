@@ -19,6 +19,19 @@ test.each([
   expect(punctualityAt(records, ofPerson.at(-1)!.clockIn)).toEqual({ due, lateBy });
 });
 
+test.each<[string, object | undefined, string | null]>([
+  ['no other hours', undefined, '08:00'],
+  ['a day off', { isLeave: false }, null],
+  ['leave', { isLeave: true }, '08:00'],
+  ['another start', { isLeave: false, morningClockIn: '10:00' }, '10:00'],
+])('a usual start without an end gives way to the hours of the day: %s', (_, changes, due) => {
+  const override = { day: '2026-06-01', isLeave: false, leaveKind: null, ...hours('-'), ...changes };
+  const person = { scheduledClockIn: '08:00' };
+  const ofPerson = clocked('1 08:40-');
+  const records = recordsOf({ person, clocked: ofPerson, overrides: changes ? [override] : [] });
+  expect(punctualityAt(records, ofPerson[0]!.clockIn).due).toBe(due);
+});
+
 const daily = { weekly: [weekly('0,1,2,3,4,5,6', '08:00-12:00', '13:00-17:00')] };
 const lateTwice = clocked('1 08:02-12:00', '1 13:04-');
 

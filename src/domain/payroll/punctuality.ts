@@ -1,4 +1,5 @@
 import { minuteOfDay, timeOfMinute } from '../attendance/shifts.ts';
+import { hoursForPayroll } from '../attendance/workingHours.ts';
 import { addDays, formatLocalDate, instantOn } from '../dates.ts';
 import { clockedDuring, shiftsOf } from './clockedDays.ts';
 import { punctualityOf } from './measuredTime.ts';
@@ -26,7 +27,7 @@ export function punctualityAt(records: PayRecords, clockIn: number): Punctuality
   if (!came) return { due: null, lateBy: null };
   const parts = punctualityOf(ofDay, shiftsOn(came.day)).map(({ shift }) => shift);
   const shift = parts.at(-1) ?? null;
-  const start = shift ? shift.start : startWithoutEnd(records);
+  const start = shift ? shift.start : startWithoutEnd(records, came.day);
   if (start === null) return { due: null, lateBy: null };
   const isFirst = parts.indexOf(shift) === parts.length - 1;
   return { due: timeOfMinute(start), lateBy: isFirst ? came.minute - start : null };
@@ -43,8 +44,9 @@ export function deductedForArrival(records: PayRecords, rules: PayRules, clockIn
   return times.find(({ clocked }) => clocked.clockIn === clockIn)?.late.deducted ?? 0;
 }
 
-/** A usual start that has no end. Payroll ignores it, but screens show it. */
-function startWithoutEnd({ person, weekly }: PayRecords): number | null {
-  const { isFlexibleHours, scheduledClockIn, scheduledClockOut } = person;
-  return isFlexibleHours || weekly.length > 0 || scheduledClockOut ? null : minuteOfDay(scheduledClockIn);
+/** The scheduled start of a day that has no end. Payroll ignores it, but screens show it. */
+function startWithoutEnd({ person, weekly, overrides }: PayRecords, day: string): number | null {
+  const override = overrides.find((override) => override.day === day);
+  const hours = hoursForPayroll(day, { override, weekly, person }, person.isFlexibleHours);
+  return weekly.length > 0 || hours.morningClockOut ? null : minuteOfDay(hours.morningClockIn);
 }
