@@ -53,6 +53,9 @@ test('a cashier asks for leave on the phone, and the owner approves it', async (
 
   await page.getByRole('tab', { name: 'Schedules' }).click();
   await page.getByLabel('Staff').selectOption('Ana Reyes (cashier)');
+  await enter(page.getByLabel('Date'), secondDay);
+  await page.getByRole('button', { name: 'Save Override' }).click();
+  await page.getByText('This date is a leave day, so nothing was changed.').waitFor();
   await page.getByRole('row', { name: secondDay }).getByRole('button', { name: 'Delete' }).click();
   await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click();
   await page.getByRole('row', { name: secondDay }).waitFor({ state: 'detached' });

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import type { UserScheduleOverride } from '../../../domain/attendance/requests.ts';
 import { isTimeOfDay } from '../../../domain/attendance/schedules.ts';
+import { hasTimes } from '../../../domain/attendance/workingHours.ts';
 import { useAuth } from '../../shell/auth.ts';
 import { refresh } from '../../shell/queries.ts';
 import { useUsers } from '../../store/api.ts';
@@ -48,10 +49,10 @@ function OverridesCard() {
     // If no time was typed, send none. The server then stores a day off, or keeps the override that this date already
     // has.
     const saved = await createUserScheduleOverride({ userId: userId!, date, ...(!isDayOff && typed) });
-    const keepsHours = isDayOff && (saved.morningClockIn || saved.afternoonClockIn);
+    const kept = isDayOff && ((saved.isLeave && 'is a leave day') || (hasTimes(saved) && 'already has hours'));
     setDone(
-      keepsHours
-        ? 'This date already has hours, so they were kept. To make it a day off, delete them below and save again.'
+      kept
+        ? `This date ${kept}, so nothing was changed. To make it a day off, delete it below and save again.`
         : 'Saved.',
     );
     await refresh('scheduleOverrides');
