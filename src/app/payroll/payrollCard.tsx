@@ -1,9 +1,15 @@
 import { useState } from 'react';
-import { addDays, latest, todayLocalDate } from '../../domain/dates.ts';
+import { addDays, todayLocalDate } from '../../domain/dates.ts';
 import { type DataSource, isPartial } from '../../domain/deviceSync.ts';
 import { formatMoney } from '../../domain/money.ts';
 import { countOf } from '../../domain/numbers.ts';
-import { earnedSincePaid, isPartlyPaid, type PayrollReport, type PayrollSums } from '../../domain/payroll/payroll.ts';
+import {
+  earnedSincePaid,
+  isPartlyPaid,
+  type PayrollReport,
+  type PayrollSums,
+  previousPayrollDay,
+} from '../../domain/payroll/payroll.ts';
 import {
   openPeriodText,
   paidAmountText,
@@ -52,8 +58,9 @@ export function PayrollCard() {
   const shown = daysShown(first, asOf);
   const obstacle = items.length === 0 && 'No one to pay in this period';
 
-  /** The day before the latest period start. An earlier day may skip a period. */
-  const before = addDays(latest(shown.from, ...items.map(({ periodStartBucket }) => periodStartBucket)), -1);
+  const { data: everybody = [] } = useAllStaff();
+  const staff = everybody.filter((person) => !branchId || person.branchId === branchId);
+  const before = previousPayrollDay(asOf ?? todayLocalDate(), { from: shown.from, items, staff });
 
   function goOn(day: string) {
     setAsOf(day >= todayLocalDate() ? undefined : day);

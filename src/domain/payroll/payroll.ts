@@ -1,6 +1,6 @@
-import { formatLocalDate } from '../dates.ts';
+import { addDays, formatLocalDate, latest } from '../dates.ts';
 import { roundToHundredths } from '../numbers.ts';
-import type { EmploymentStatus, PaySchedule, PayType } from '../store/staff.ts';
+import type { EmploymentStatus, PaySchedule, PayType, StaffUser } from '../store/staff.ts';
 import type { UserPayAdjustment } from './payAdjustments.ts';
 import type { PayPeriodAdjustment } from './payPeriodAdjustments.ts';
 import { periodBefore } from './payPeriods.ts';
@@ -123,6 +123,22 @@ export function isPartlyPaid(item: PayrollSums, now = new Date()): boolean {
     (hasLeft && today <= item.payDateBucket) ||
     item.periodStartBucket === formatLocalDate(periodBefore(item.paySchedule, now).start)
   );
+}
+
+/**
+ * A day of the pay periods before those in `items`, which are the ones around `day`. It is the day before the latest of
+ * them begins, because an earlier day may skip a period. `from` is the first day if nobody is in `items`.
+ *
+ * If somebody left after that, it is their last day, because `items` no longer includes them.
+ */
+export function previousPayrollDay(
+  day: string,
+  { from, items, staff }: { from: string; items: readonly PayrollSums[]; staff: readonly StaffUser[] },
+): string {
+  const before = addDays(latest(from, ...items.map(({ periodStartBucket }) => periodStartBucket)), -1);
+  const paid = staff.filter(({ id, payRate }) => Number(payRate) > 0 && !items.some(({ userId }) => userId === id));
+  const left = paid.flatMap(({ terminatedAt }) => (terminatedAt ? formatLocalDate(terminatedAt) : []));
+  return latest(before, ...left.filter((last) => last < day));
 }
 
 /** Whether a person is paid by the hours that they clock. */
