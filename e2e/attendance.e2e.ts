@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { addDays, calendarAt, formatLocalDate, startOfDay, todayLocalDate } from '../src/domain/dates.ts';
+import { formatShortDay } from '../src/domain/period.ts';
 import { enter, type OpenShop, openShop } from './support.ts';
 
 let open: OpenShop;
@@ -59,6 +60,26 @@ test('a cashier asks for leave on the phone, and the owner approves it', async (
   await page.getByRole('row', { name: secondDay }).getByRole('button', { name: 'Delete' }).click();
   await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click();
   await page.getByRole('row', { name: secondDay }).waitFor({ state: 'detached' });
+});
+
+test('approving leave says which of its days are already paid, even if an earlier pay was not marked', async () => {
+  const owner = await open.shop.signedIn();
+  const hired = { hireDate: '2020-01-15', createdAt: new Date('2020-01-15'), paySchedule: 'daily' } as const;
+  const pay = { payType: 'daily', payRate: '600' } as const;
+  const { user } = await open.shop.signedIn('cashier', { fullName: 'Gina Go', ...hired, ...pay });
+  const [first = '', second = '', third = ''] = [-4, -3, -2].map((days) => addDays(todayLocalDate(), days));
+  for (const day of [second, third]) {
+    const period = { userId: user.id, periodStartBucket: day, periodEndBucket: day };
+    await owner.post('/api/attendance/payroll/mark-paid', period);
+  }
+  const leave = { type: 'leave', leaveKind: 'paid', targetDate: first, endDate: third, reason: 'Flu' };
+  await owner.post('/api/attendance-requests', { userId: user.id, ...leave });
+  const page = await open.pageOf(owner, '/attendance');
+  await page.getByRole('tab', { name: 'Requests' }).click();
+  const queue = page.getByRole('table', { name: 'Approvals Queue' });
+  await queue.getByRole('row', { name: 'Gina Go' }).getByRole('button', { name: 'Approve' }).click();
+  const paidDays = `from ${formatShortDay(second)} to ${formatShortDay(third)}`;
+  await page.getByText(`Gina Go was already paid ${paidDays}. Add the leave for these days`).waitFor();
 });
 
 test('choosing the staff member keeps the hours that were typed for an overtime request', async () => {

@@ -50,7 +50,7 @@ export const usePayOfPerson = (userId: number) =>
     queryKey: ['attendance', 'payroll', 'own', userId],
     queryFn: () => get<PayrollReport>(`/api/attendance/payroll${query({ userId })}`),
   });
-const NO_PAID_DAYS: PaidDays = { until: '', openUntil: '' };
+const NO_PAID_DAYS: PaidDays = { from: '', until: '', openUntil: '' };
 /** Tells which days of a range are already paid for a person. */
 export function usePaidDays(userId: number | undefined | null, from = '', to = from): PaidDays {
   const { data = NO_PAID_DAYS } = useQuery({
@@ -60,14 +60,17 @@ export function usePaidDays(userId: number | undefined | null, from = '', to = f
       for (let day = from; day <= to; ) {
         const filter = { userId, asOf: day, dailyBreakdown: false };
         const report = await get<PayrollReport<PayrollSums>>(`/api/attendance/payroll${filterQuery(filter)}`);
-        if (!isDayPaid(report, userId, day)) break;
-        const [item] = report.items as [PayrollSums];
-        const lastDay = item.periodEndBucket;
-        paid.isByHour = isPaidByHour(item);
-        // A phone learns late that a pay is final, so it uses the calendar instead.
-        const isOpen = globalThis.__orvekOffline ? undefined : item.isOpen;
-        if (isOpen ?? (lastDay >= todayLocalDate() || item.forgottenClockOuts > 0)) paid.openUntil = lastDay;
-        else paid.until = earliest(lastDay, to);
+        const [item] = report.items;
+        const lastDay = item?.periodEndBucket ?? '';
+        if (!item || lastDay < day) break;
+        if (item.paid) {
+          paid.from ||= day;
+          paid.isByHour = isPaidByHour(item);
+          // A phone learns late that a pay is final, so it uses the calendar instead.
+          const isOpen = globalThis.__orvekOffline ? undefined : item.isOpen;
+          if (isOpen ?? (lastDay >= todayLocalDate() || item.forgottenClockOuts > 0)) paid.openUntil = lastDay;
+          else paid.until = earliest(lastDay, to);
+        } else if (paid.from || lastDay >= todayLocalDate()) break;
         day = addDays(lastDay, 1);
       }
       return paid;

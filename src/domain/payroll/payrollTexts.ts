@@ -17,11 +17,10 @@ export function payPeriodShortLabel({
   return `${shortDayLabel(start)} – ${shortDayLabel(end)}`;
 }
 
-/**
- * How far somebody is already paid for a range of days. `until` and `openUntil` are empty texts if there is no such
- * day.
- */
+/** The part of a range of days for which somebody is already paid. A day is an empty text if there is none. */
 export interface PaidDays {
+  /** The first paid day. It is later than the start of the range if an earlier pay period is not marked as paid. */
+  from: string;
   /** The last day whose pay period is paid and over. */
   until: string;
   /**

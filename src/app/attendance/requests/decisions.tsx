@@ -79,23 +79,27 @@ const bringsPay = ({ type, leaveKind }: AttendanceRequest) =>
 /**
  * The end of the sentence "Ana was already paid …". Empty if the next pay includes all of the request automatically.
  */
-function toPayFor(request: AttendanceRequest, { until, openUntil, isByHour }: PaidDays): string {
+function toPayFor(request: AttendanceRequest, paid: PaidDays): string {
+  const { until, openUntil, isByHour } = paid;
   const premium =
     isByHour && request.type === 'overtime'
       ? ' Clocked hours are already paid. For those, add only the overtime premium.'
       : '';
-  const missed = until && `${missedByPay(request, until)} to the next pay as an addition.${premium}`;
+  const missed = until && `${missedByPay(request, paid)} to the next pay as an addition.${premium}`;
   return openUntil ? `${missed || 'for this period.'} ${openPeriodText(openUntil)}` : missed;
 }
 
 /**
- * Says which part of a request the next pay doesn't include. Leave days after `paidUntil` are in the next pay
- * automatically.
+ * Says which part of a request was paid before its approval. Pay that is not marked as paid yet includes the other leave
+ * days automatically.
  */
-function missedByPay({ type, targetDate, endDate }: AttendanceRequest, paidUntil: string): string {
+function missedByPay({ type, targetDate, endDate }: AttendanceRequest, { from, until }: PaidDays): string {
   const name = REQUEST_TYPE_LABELS[type].toLowerCase();
-  return endDate && endDate > paidUntil
-    ? `up to ${formatShortDay(paidUntil)}. Add the ${name} up to that day`
+  if (from > targetDate) {
+    return `from ${formatShortDay(from)} to ${formatShortDay(until)}. Add the ${name} for these days`;
+  }
+  return endDate && endDate > until
+    ? `up to ${formatShortDay(until)}. Add the ${name} up to that day`
     : `for ${formatShortDay(targetDate)}. Add the ${name}`;
 }
 
