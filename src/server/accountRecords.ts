@@ -109,13 +109,18 @@ export async function openAccount(
 
 /**
  * Gives the current Main Admin a new password, and makes them an active administrator again. Returns the password,
- * because the database stores just its hash.
+ * because the database stores just its hash. `ownerPasswordHash` is that of the owner who asked: if the account has
+ * another password by now, the request is refused.
  */
-export async function renewAdminLogin(work: Work, orvekAccountId: number) {
+export async function renewAdminLogin(work: Work, orvekAccountId: number, ownerPasswordHash: string) {
   const posAdminPassword = readablePassword();
   const passwordHash = await hashPassword(work, orvekAccountId, posAdminPassword);
   const admin = await work.transaction(async (tx) => {
     tx.orvekAccountId = orvekAccountId;
+    // Hashing takes a while, and the owner may have set a new password in the meantime.
+    const isCurrent = and(eq(t.id, orvekAccountId), eq(t.passwordHash, ownerPasswordHash));
+    const owned = await tx.db.select({ id: t.id }).from(t).where(isCurrent).get();
+    if (!owned) refuse(401, WRONG_PASSWORD);
     const found = await tx.db
       .select({ id: usersTable.id, username: usersTable.username })
       .from(usersTable)

@@ -75,6 +75,24 @@ test('the owner can give the current Main Admin a new login', async () => {
   expect((await till.get('/api/categories')).status).toBe(401);
 });
 
+test('the old password gives no new login if the owner changes it at that moment', async () => {
+  const till = await shop.signedIn('admin');
+  const account = eq(orvekAccountsTable.id, shop.orvekAccountId);
+  const { passwordHash } = (await shop.db.select().from(orvekAccountsTable).where(account).get())!;
+  const staff = () => shop.database.all('SELECT id, password_hash FROM pos_users');
+  const before = await staff();
+  await shop.database.exec(`CREATE TRIGGER new_password AFTER UPDATE OF last_login_at ON orvek_accounts
+    BEGIN UPDATE orvek_accounts SET password_hash = 'new' WHERE id = NEW.id; END`);
+  const browser = shop.browser();
+  const owner = { email: 'owner2@example.com', password: PASSWORD };
+  const { status } = await browser.post('/api/orvek/new-admin-login', owner);
+  await shop.database.exec('DROP TRIGGER new_password');
+  await shop.db.update(orvekAccountsTable).set({ passwordHash }).where(account);
+  expect([status, (await browser.get('/api/orvek/me')).status]).toEqual([401, 401]);
+  expect(await staff()).toEqual(before);
+  expect((await till.get('/api/categories')).status).toBe(200);
+});
+
 test('nobody opens accounts by the dozen', async () => {
   const register = () => shop.browser().post('/api/orvek/register', {});
   const answers = await Promise.all(Array.from({ length: 30 }, register));

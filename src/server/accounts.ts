@@ -74,7 +74,7 @@ export function accountRoutes(sessions: Sessions, publicUrl: string, oneDevicePe
       if (!signedIn) refuse(401, WRONG_PASSWORD);
       if (oneDevicePerAccount) await sessions.unbindOthers(account.id, req.session);
       const isLost = hasLostLogin || !account.staffSignedIn;
-      const login = isLost ? await renewAdminLogin(req, account.id) : undefined;
+      const login = isLost ? await renewAdminLogin(req, account.id, passwordHash ?? account.passwordHash) : undefined;
       await bindBrowser(req, account.id);
       res.json<unknown>({ ok: true, ...login });
     });
