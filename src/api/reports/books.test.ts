@@ -130,6 +130,20 @@ test('the opening cash of later shifts is not added to the cash on hand', async 
   expect((await ask('GET', '/dashboard')).body.expectedCash).toBe(4897);
 });
 
+test('a refund of goods also pays back the deposit for their bottles', async () => {
+  const { ask } = await startTestDevice();
+  await ask('POST', '/cash-funds/open', { openAmount: 1000 });
+  const line = { productName: 'Beer', quantity: 2, unitPrice: 500, subtotal: 1000, depositUnitRate: 100 };
+  const sale = (await ask('POST', '/orders', { total: 1000, subtotal: 1000, cashReceived: 1000, items: [line] })).body;
+  const held = async () => (await ask('GET', '/books/report')).body.financialPosition.depositLiability;
+  expect(await held()).toBe(200);
+  for (const left of [100, 0]) {
+    const items = [{ orderItemId: sale.items[0].id, qty: 1 }];
+    const { status } = await ask('POST', `/orders/${sale.id}/refund`, { items, refundMethod: 'cash' });
+    expect([status, await held()]).toEqual([200, left]);
+  }
+});
+
 test('the sales book lists voided sales without adding them, and the purchase book has only received orders', async () => {
   const { database, ask } = await startTestDevice();
   const db = queries(database);

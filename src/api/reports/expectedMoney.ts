@@ -183,13 +183,16 @@ export async function outstandingReceivables(work: Work): Promise<number> {
   return debts!.owed;
 }
 
-/** Deposits that customers have paid for bottles and crates and not got back yet, since the beginning. */
+/**
+ * Deposits that customers have paid for bottles and crates and not got back yet, since the beginning. A refund of goods
+ * also pays back their deposit.
+ */
 export async function computeDepositLiability(work: Work, { scope }: Pick<ReportRange, 'scope'>) {
   const isSold = soldOrders(work, { scope, tz: '' });
   const sale = work.db.select({ id: o.id }).from(o);
   const deposits = await work.db
     .select({
-      depositCollected: sql<number>`total(${i.depositUnitRate} * ${i.quantity})`,
+      depositCollected: sql<number>`total(${i.depositUnitRate} * (${i.quantity} - ${i.refundedQty}))`,
       depositCredited: sql<number>`total(-${i.depositAmount})`,
     })
     .from(i)
