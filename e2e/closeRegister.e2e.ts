@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { ClosingReport } from '../src/domain/register/closingReport.ts';
+import type { ZReading } from '../src/domain/register/zReading.ts';
 import { PASSWORD, type TestBrowser } from '../src/server/testing.ts';
 import { enter, loseAnswer, type OpenShop, openShop } from './support.ts';
 
@@ -153,6 +154,25 @@ test('closing a register without a count asks first, and a typed zero is a count
   await page.keyboard.press('Enter');
   await payInOut.click();
   await page.getByText('This comes out of the Store Fund.').waitFor();
+});
+
+test('no Z-reading is saved without the sales to date, and a second try saves one', async () => {
+  const { page, cashier, register } = await openRegister();
+  await sell(cashier, 100);
+  const readings = async () =>
+    (await owner.get('/api/z-readings')).body.filter(({ cashFundId }: ZReading) => cashFundId === register);
+  await page.getByRole('button', { name: '● Register Open' }).click();
+  const dialog = page.getByRole('dialog', { name: 'Close Register' });
+  const context = '**/zreport-context';
+  await page.route(context, (route) => route.abort());
+  const take = dialog.getByRole('button', { name: 'Z-Report (optional)' });
+  await take.click();
+  await dialog.getByText("Couldn't load the shop's sales to date").waitFor();
+  expect(await readings()).toEqual([]);
+  await page.unroute(context);
+  await take.click();
+  await expect.poll(readings).toMatchObject([{ grossSales: 100 }]);
+  expect((await readings())[0].grandTotal).toBeGreaterThanOrEqual(100);
 });
 
 test('a cashier who is counting a register is notified when the owner closes it', async () => {

@@ -29,17 +29,21 @@ export async function printXReading(read: ReadShift): Promise<void> {
 
 /**
  * Stores a Z-reading and prints it with its number. If the shift's last Z-reading still holds, prints that one again.
+ * Throws if the totals of all time did not load, because a stored reading never changes.
  */
 export async function takeZReading(read: ReadShift): Promise<void> {
-  const { reading, htmlReport } = await makeReading('Z', read);
+  const { reading, htmlReport, hasTotals } = await makeReading('Z', read);
   const taken = currentReading(read.shift, reading);
   if (taken) return print(taken.htmlReport);
+  if (!hasTotals) {
+    throw new Error("Couldn't load the shop's sales to date, so the Z-reading was not saved. Press Z-Report again.");
+  }
   const { id: cashFundId, openTime: openedAt } = read.shift.register;
   const request = { ...reading, syncId: randomId(), cashFundId, openedAt, htmlReport };
   try {
     await storeAndPrintZReading(request);
   } catch (error) {
-    // Print it without a number, so that the cashier has a paper in any case.
+    // Print it without a number, so that the cashier has a paper.
     print(htmlReport.replaceAll(Z_NUMBER_PLACEHOLDER, NO_Z_NUMBER));
     throw new UnstoredReading(request, error);
   }
@@ -79,6 +83,7 @@ async function makeReading(kind: 'X' | 'Z', { shift, tally, cashierName, setting
   const { openTime } = shift.register;
   return {
     reading,
+    hasTotals: context !== undefined,
     htmlReport: salesReading({
       kind,
       reading,
