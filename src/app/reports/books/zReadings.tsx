@@ -16,7 +16,7 @@ export function ZReadings() {
         <BookList
           title="Z-Readings"
           note={`${countOf(readings.length, 'reading')}, most recent first`}
-          none="No Z-readings recorded yet — one is created every time a register closes."
+          none='No Z-readings recorded yet. To make one, press "Register Open" on the Sell screen, then "Z-Report (optional)".'
           rows={readings}
           rowKey={({ id }) => id}
           columns={columns(printStored)}
