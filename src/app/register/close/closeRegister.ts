@@ -55,7 +55,7 @@ function changeOf(counted: Shift, now: Shift): string | undefined {
   const [was, is] = [before.expectedCash, after.expectedCash];
   const figures =
     toCentavos(was) === toCentavos(is)
-      ? 'the totals are different now'
+      ? 'the totals or entries are different now'
       : `the drawer should hold ${formatMoney(is)} now, not ${formatMoney(was)}`;
   return `Something changed after your count: ${figures}. Check your count, then close.`;
 }
