@@ -118,6 +118,17 @@ test('a draft from the register becomes an order with its first lines', async ()
   });
 });
 
+test.each([
+  ['partial', { items: [item], paymentStatus: 'paid' }],
+  ['partial', { items: [item], paymentSplits: [{ type: 'cash', amount: 1000 }] }],
+  ['paid', { items: [{ ...item, quantity: 8 }], paymentStatus: 'paid' }],
+  ['on_credit', { items: [item], paymentStatus: 'on_credit' }],
+])('a draft that was paid with ₱800 becomes an order that is %s if it is completed with %j', async (status, form) => {
+  await device.ask('POST', '/cash-funds/open', { openAmount: 5000 });
+  const { id } = (await device.ask('POST', '/purchase-orders/draft', { amount: 800, supplier: 'Mill' })).body;
+  expect(await edit(id, form)).toMatchObject({ amountPaid: 800, paymentStatus: status });
+});
+
 test('a bill is not edited as an order, and its payment status follows from its amount', async () => {
   const bill = { amount: 500, category: 'Rent' };
   const { id, ...stored } = (await device.ask('POST', '/purchase-orders/expense-payable', bill)).body;

@@ -133,11 +133,13 @@ function editedPaymentLabels({ body, session }: RouteRequest, order: StoredPurch
   }
   if (order.status === 'draft') {
     const { paymentType, paymentReference } = order;
-    return readPaymentLabels(body, totalCost, {
+    const labels = readPaymentLabels(body, totalCost, {
       paymentStatus: statusNow,
       paymentType: paymentType ?? 'cash',
       paymentReference,
     });
+    // The form sends the "Paid" of the draft, even if the goods cost more than the register paid.
+    return labels.paymentStatus === 'paid' ? { ...labels, paymentStatus: statusNow } : labels;
   }
   const maySettle = may(session.userRole, 'manageBuying');
   if (paymentNoteObstacle(order, maySettle) && !(maySettle && saysHowPaid(body))) return {};
