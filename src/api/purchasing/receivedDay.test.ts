@@ -91,6 +91,14 @@ test.each<[string, [day: string, ...Deed[]][], [day: string, amount: number][]]>
     [['12-28', 100]],
   ],
   [
+    'and taken out after the month was handed in, then again after the order was closed',
+    [
+      ['12-28', 10],
+      ['01-04', -10, 'close-partial', 'reopen', 10],
+    ],
+    [['12-28', 100]],
+  ],
+  [
     'broken in part, and replaced in the next month',
     [
       ['12-28', 10],

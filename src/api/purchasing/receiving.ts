@@ -3,7 +3,7 @@ import { may } from '../../domain/people.ts';
 import { NOTHING_ORDERED } from '../../domain/purchasing/orderState.ts';
 import { isCovered } from '../../domain/purchasing/payments.ts';
 import type { PurchaseOrder, ReceivedItem } from '../../domain/purchasing/purchaseOrders.ts';
-import { leavesGoodsOrMoney, pricedDelivery } from '../../domain/purchasing/receivedGoods.ts';
+import { isReceivedByMistake, leavesGoodsOrMoney, pricedDelivery } from '../../domain/purchasing/receivedGoods.ts';
 import type { CostUpdate, PriceUpdate } from '../../domain/purchasing/receiving.ts';
 import { updateRow } from '../frame/changes.ts';
 import { optionalText, refuseUnseen } from '../frame/fields.ts';
@@ -131,7 +131,9 @@ receiving.post('/:id/close-partial', requireRight('manageBuying'), async (req, r
     req,
     t,
     order.id,
-    leavesGoodsOrMoney(order) ? closedAsReceived(req, order) : { status: 'cancelled', ...NOT_RECEIVED },
+    leavesGoodsOrMoney(order)
+      ? closedAsReceived(req, order)
+      : { status: 'cancelled', ...(isReceivedByMistake(order) && NOT_RECEIVED) },
   );
   await answer(req, res, order);
 });
