@@ -88,8 +88,9 @@ recurringBills.post('/:id/generate', requireRight('manageBuying'), async (req, r
   const bill = (await findRow(req, t, req.params.id)) ?? refuse(404, 'Not found');
   if (!bill.active) refuse(400, 'This recurring bill is deactivated.');
   const generated: StoredPurchaseOrder[] = [];
-  for (const period of duePeriods(bill)) generated.push(await generateExpense(req, bill, period));
-  const lastGeneratedPeriod = duePeriods(bill).at(-1);
+  const periods = duePeriods(bill);
+  for (const period of periods) generated.push(await generateExpense(req, bill, period));
+  const lastGeneratedPeriod = periods.at(-1);
   const changed = lastGeneratedPeriod ? await updateRow(req, t, bill.id, { lastGeneratedPeriod }) : bill;
   res.json<{ generated: unknown[]; bill: RecurringBill }>({ generated, bill: billRecord(changed!) });
 });
