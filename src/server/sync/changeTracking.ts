@@ -72,13 +72,14 @@ export async function lastChangeTime({ sql, orvekAccountId }: Work): Promise<num
 
 /**
  * Adds a checkpoint to the end of the account's change log, unless it ends with one, and returns its time. A device
- * that has read everything up to there asks for changes from that time on: it misses none and gets few twice.
+ * that has read everything up to there asks for changes from that time on: it misses none and gets few twice. While the
+ * clock is behind the log, changes get the time of the last checkpoint. Then the log needs a new one.
  */
 export async function addLogCheckpoint(work: Work): Promise<number> {
   const { sql, orvekAccountId } = work;
-  const last = 'FROM row_changes WHERE orvek_account_id = ? ORDER BY at DESC, table_name DESC LIMIT 1';
-  const [[at, name] = []] = await sql.all(`SELECT at, table_name ${last}`, [orvekAccountId]);
-  if (name === CHECKPOINT) return Number(at);
+  const last = 'FROM row_changes WHERE orvek_account_id = ? ORDER BY at DESC, table_name DESC LIMIT 2';
+  const [[at, name] = [], [before] = []] = await sql.all(`SELECT at, table_name ${last}`, [orvekAccountId]);
+  if (name === CHECKPOINT && before !== at) return Number(at);
   return work.transaction(async (alone) => {
     const end = ((await lastChangeTime(alone)) || Date.now()) + 1;
     await alone.sql.run('INSERT INTO row_changes VALUES (?, ?, ?, 0)', [orvekAccountId, end, CHECKPOINT]);

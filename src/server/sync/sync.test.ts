@@ -461,6 +461,20 @@ test("a change made while the server's clock was behind reaches phones once the 
   expect(categories).toContainEqual(expect.objectContaining({ name: 'After the power cut' }));
 });
 
+test("while the server's clock is behind its change log, phones get each change once", async () => {
+  const phone = await pairedPhone();
+  await shop.database.run('UPDATE row_changes SET at = at + 60000');
+  let { notedAt } = await phone.pull();
+  const names = [];
+  for (const name of ['Candles', 'Soap', undefined]) {
+    if (name) await admin.post('/api/categories', { name });
+    const pulled = await phone.pull({ sinceNote: notedAt });
+    names.push(pulled.categories.map((category: { name: string }) => category.name));
+    notedAt = pulled.notedAt;
+  }
+  expect(names).toEqual([['Candles'], ['Soap'], []]);
+});
+
 test("after the server's clock was half a year ahead, phones still get every change once", async () => {
   const phone = await pairedPhone();
   const names = async (since: number) => {
