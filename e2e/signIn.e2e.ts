@@ -156,6 +156,37 @@ test('staff whose shift is over are signed out and see why', async () => {
   await page.getByText('Your schedule today is 08:00–12:00.').waitFor();
 });
 
+test('after the shift of the last person, the next one finds nothing of it in any tab', async () => {
+  const { user } = await open.shop.signedIn('cashier');
+  const page = await signedInPage();
+  await signOut(page);
+  let locked = false;
+  await page
+    .context()
+    .route('**/api/attendance/schedule-lock-check?*', (route) =>
+      route.fulfill({ json: { locked, scheduleWindow: null } }),
+    );
+  await signIn(page, user.username, PASSWORD);
+  await page.getByRole('link', { name: 'Customers' }).click();
+  await page.getByRole('button', { name: '+ New Customer' }).click();
+  await page.getByRole('textbox', { name: 'Name' }).fill('Aling Nena');
+  await page.keyboard.press('Escape');
+  locked = true;
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await page.getByText('Schedule locked').waitFor();
+
+  locked = false;
+  const otherTab = await page.context().newPage();
+  await otherTab.goto('/');
+  await signIn(otherTab, 'admin', PASSWORD);
+  await page.getByRole('button', { name: '+ New Customer' }).click();
+  expect(await page.getByRole('textbox', { name: 'Name' }).inputValue()).toBe('');
+  await page.keyboard.press('Escape');
+  await signOut(otherTab);
+  await page.getByText('Staff Login').waitFor();
+  expect(await page.getByText('Schedule locked').isVisible()).toBe(false);
+});
+
 test('a cashier whose shift ends during a sale can finish it first', async () => {
   const { user } = await open.shop.signedIn('cashier');
   const page = await signedInPage();

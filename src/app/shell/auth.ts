@@ -33,14 +33,24 @@ const ME = ['me'] as const;
 const SIGN_OUT_OWED = 'orvek.signOutOwed';
 
 async function getMe(): Promise<SignIn> {
+  const before = queryClient.getQueryData<SignIn>(ME);
   try {
     if (await localStoreGet(SIGN_OUT_OWED)) await logoutStaff();
-    return { user: await get<SessionUser>('/api/auth/me') };
+    const user = await get<SessionUser>('/api/auth/me');
+    // Somebody has signed in in another tab.
+    if (before && before.user?.id !== user.id) forgetLastPerson();
+    return { user };
   } catch (error) {
     if (error instanceof ApiError && error.status === 401) return { ...Object(error.data), user: null };
     // If the server can't be reached, the staff member stays signed in.
     return queryClient.getQueryData<SignIn>(ME) ?? { user: null };
   }
+}
+
+/** Forgets the data that the last person has seen, and what they typed without saving it. */
+function forgetLastPerson() {
+  void queryClient.resetQueries({ predicate: ({ queryKey }) => queryKey[0] !== ME[0] });
+  forgetUnfinishedForms();
 }
 
 /** Signs a staff member in. Rejects with the refusal of the server. */
@@ -49,9 +59,7 @@ async function doLogin(credentials: { username: string; password: string }) {
   await signingOut;
   const user = await post<SessionUser>('/api/auth/login', credentials);
   localStoreSet(SIGN_OUT_OWED, false);
-  // Forget data that the last person has seen.
-  queryClient.removeQueries({ predicate: ({ queryKey }) => queryKey[0] !== ME[0] });
-  forgetUnfinishedForms();
+  forgetLastPerson();
   setSignIn({ user });
 }
 
@@ -90,7 +98,10 @@ const IDLE_ACTIVITY_EVENTS = ['mousemove', 'keydown', 'mousedown', 'touchstart',
 const LAST_INPUT = 'orvek.lastInput';
 const MINUTE = 60_000;
 
-/** Signs out a browser that nobody has used for twelve hours. Phones and desktop terminals stay signed in. */
+/**
+ * Signs somebody out if the page is open and nobody has used the browser for twelve hours. Opening the page counts as
+ * use. Phones and desktop terminals stay signed in.
+ */
 export function useIdleLogout() {
   const { user } = useAuth();
   const watched = user !== null && devicePlatform() === 'web';

@@ -24,6 +24,8 @@ export function useScheduleLock() {
     retry: false,
   });
 
+  // Somebody has signed in, maybe in another tab, so the reason for the last sign-out is outdated.
+  useEffect(() => sessionStorage.removeItem(REASON), []);
   const { locked, scheduleWindow } = data ?? {};
   useEffect(() => {
     if (locked === false) wasOpen.current = true;
@@ -44,4 +46,3 @@ export const NOT_SCHEDULED = 'not_scheduled';
 
 /** The working hours of the person whom the schedule lock has signed out, or `NOT_SCHEDULED`. */
 export const lockReason = () => sessionStorage.getItem(REASON);
-export const forgetLockReason = () => sessionStorage.removeItem(REASON);

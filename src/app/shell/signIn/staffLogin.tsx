@@ -7,7 +7,7 @@ import { ApiError } from '../api.ts';
 import { useAuth } from '../auth.ts';
 import { KeptDataNotice } from '../keptData.tsx';
 import { devicePlatform } from '../platform.ts';
-import { forgetLockReason, lockReason, NOT_SCHEDULED } from '../scheduleLock.ts';
+import { lockReason, NOT_SCHEDULED } from '../scheduleLock.ts';
 import { RoomyInput, RoomyPassword, SendForm, SignInCard, UnsentNotice, WHY_ENDED } from './parts.tsx';
 
 export function StaffLogin({
@@ -30,7 +30,6 @@ export function StaffLogin({
     if (!username || !password) throw new Error('Enter username and password');
     try {
       await doLogin({ username, password });
-      forgetLockReason();
     } catch (reason) {
       setPassword('');
       if (reason instanceof ApiError && Object(reason.data).isUnbound) return onUnbound();
