@@ -220,8 +220,13 @@ test('a browser that nobody touches signs out after twelve hours', async () => {
   await page.mouse.move(5, 5);
   await page.clock.fastForward('11:30:00');
   expect(await page.getByText('Staff Login').isVisible()).toBe(false);
+  // The computer was asleep and has no connection yet.
+  await page.route('**/api/auth/logout', (route) => route.abort(), { times: 1 });
   await page.clock.fastForward('00:32:00');
-  await page.getByText('This browser was not used for 12 hours.').waitFor();
+  const reason = page.getByText('This browser was not used for 12 hours.');
+  await reason.waitFor();
+  await page.reload();
+  await reason.waitFor();
 });
 
 test('a page receives changes from elsewhere, also after the server was restarted', async () => {

@@ -29,13 +29,17 @@ export function useAuth() {
 
 const ME = ['me'] as const;
 
-/** The key that keeps a person signed out after a reload, even if the server has not confirmed the sign-out. */
+/**
+ * The key that keeps a person signed out after a reload, even if the server has not confirmed the sign-out. Its value
+ * is the reason, or true if there is none.
+ */
 const SIGN_OUT_OWED = 'orvek.signOutOwed';
 
 async function getMe(): Promise<SignIn> {
   const before = queryClient.getQueryData<SignIn>(ME);
   try {
-    if (await localStoreGet(SIGN_OUT_OWED)) await logoutStaff();
+    const owed = await localStoreGet(SIGN_OUT_OWED);
+    if (owed) await logoutStaff(owed);
     const user = await get<SessionUser>('/api/auth/me');
     // Somebody has signed in in another tab.
     if (before && before.user?.id !== user.id) forgetLastPerson();
@@ -68,7 +72,7 @@ let signingOut: Promise<void> | undefined;
 /** Signs out at once. The server is told as soon as it can be reached. */
 function doLogout(why?: EndedSignIn['why']) {
   const name = queryClient.getQueryData<SignIn>(ME)?.user?.fullName ?? undefined;
-  localStoreSet(SIGN_OUT_OWED, true);
+  localStoreSet(SIGN_OUT_OWED, why ?? true);
   signingOut = logoutStaff(why).catch(() => {});
   setSignIn({ user: null, ended: why && { name, why } });
 }
@@ -79,7 +83,7 @@ function setSignIn(signIn: SignIn) {
   queryClient.setQueryData(ME, signIn);
 }
 
-async function logoutStaff(why?: EndedSignIn['why']) {
+async function logoutStaff(why: unknown) {
   await post('/api/auth/logout', { why });
   localStoreSet(SIGN_OUT_OWED, false);
 }
