@@ -54,7 +54,13 @@ test('after an action by keyboard, a screen reader announces the result and the 
   await page.goto('/attendance');
   await page.getByRole('tab', { name: 'Requests' }).click();
   const queue = page.getByRole('table', { name: 'Approvals Queue' });
-  await press(page, queue.getByRole('button', { name: 'Approve' }).first());
+  const approve = queue.getByRole('button', { name: 'Approve' }).first();
+  // A dialog that a shortcut opened over the button makes no difference.
+  await approve.focus();
+  await page.keyboard.press('F8');
+  await page.getByRole('dialog').waitFor();
+  await page.keyboard.press('Escape');
+  await press(page, approve);
   await isDone(page, 'Done: Approve', queue.getByRole('row').last());
 });
 

@@ -37,6 +37,8 @@ export function watchFocus() {
     follow(target);
     bringIntoSight(target);
   });
+  // A shortcut key may have opened the last dialog over any control. If this press opens one, `rememberFocus` notes it.
+  document.addEventListener('click', () => document.activeElement && asking.delete(document.activeElement), true);
   // Follow the focus early: the element that loses it may be removed in its own blur handler.
   document.addEventListener('focusout', ({ relatedTarget }) => relatedTarget && follow(relatedTarget), true);
   document.addEventListener('focusout', ({ target }) => {
