@@ -50,9 +50,9 @@ function findServer() {
   if (base) setApiBaseUrl(base);
   if (!globalThis.__orvekOffline) return;
   try {
-    // This server answers the page while the phone's engine isn't running.
+    // This server answers the page while the phone's engine isn't running. Usually it is the one of the page.
     const { cloudUrl } = JSON.parse(localStorage.getItem('orvek.offline.sync') ?? '{}');
-    if (cloudUrl) setApiBaseUrl(cloudUrl);
+    if (cloudUrl && cloudUrl !== location.origin) setApiBaseUrl(cloudUrl);
   } catch {
     // Ignore settings that can't be read.
   }

@@ -122,7 +122,11 @@ test('a change keeps its idempotency key until it is answered', async () => {
   expect(new Set([lost, signature, later]).size).toBe(3);
 });
 
-test('a record whose answer was lost keeps its id when somebody enters it again', async () => {
+test.each([
+  ['this server', ''],
+  ['another server', 'http://127.0.0.1:4000'],
+])('a record whose answer from %s was lost keeps its id when somebody enters it again', async (_, baseUrl) => {
+  setApiBaseUrl(baseUrl);
   let isLost = true;
   const bodies: unknown[] = [];
   vi.stubGlobal('fetch', async (_url: string, { body }: RequestInit) => {

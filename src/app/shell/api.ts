@@ -195,16 +195,17 @@ const ENTRY_ID = /"(?:id|syncId|requestId)":"[\da-f-]{36}-0"/;
  */
 async function fetchOnce(path: string, init: RequestInit & { headers: Headers; body: string | null }) {
   const { method, headers } = init;
-  if (method === 'GET' || baseUrl) return fetchWithTimeout(baseUrl + path, init);
+  if (method === 'GET') return fetchWithTimeout(baseUrl + path, init);
   const change = `${method} ${path} ${init.body?.replace(ENTRY_ID, '')}`;
   const isEntry = ENTRY_ID.test(init.body ?? '');
   const place = isEntry ? change : path.split(/[/?]/, 3).join('/');
   const last = unanswered.get(place);
   const isAgain = last?.change === change && Date.now() < last.until;
   const { id, body } = isAgain ? last : { id: randomId(), body: init.body };
-  headers.set('x-orvek-request-id', id);
+  // Another server may refuse a header that it doesn't know. New entries have their id in the body, too.
+  if (!baseUrl) headers.set('x-orvek-request-id', id);
   unanswered.set(place, { change, id, body, until: Date.now() + SENT_AGAIN_WITHIN_MS });
-  const response = await fetchWithTimeout(path, { ...init, body });
+  const response = await fetchWithTimeout(baseUrl + path, { ...init, body });
   if (response.status < 500) unanswered.delete(place);
   return response;
 }
