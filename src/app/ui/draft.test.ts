@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { addTyped, changesToSend, latestOf, withTyped } from './draft.ts';
+import { addTyped, changesToSend, latestOf, typedSince, withTyped } from './draft.ts';
 
 const opened = {
   name: 'Rice',
@@ -70,6 +70,14 @@ test('a form shows what others have saved, and never changes what somebody is ty
   expect(withTyped(latest, typed)).toEqual({ ...latest, price: '50', barcodes: 'A\nB\nC2' });
   expect(changesToSend(latest, typed, sent)).toEqual({ price: 50, barcodes: ['A', 'B', 'C2', 'D'] });
   expect(addTyped(latest, typed, { price: '60', barcodes: latest.barcodes })).toEqual({});
+});
+
+test('what is typed while a form is saved stays, even if it is the old value', () => {
+  const sent = { name: 'Red rice', price: '55', barcodes: 'A' };
+  const then = addTyped(opened, {}, sent);
+  const now = addTyped(opened, then, { name: 'Rice', price: '60' });
+  const saved = { ...opened, ...sent };
+  expect(withTyped(saved, typedSince(opened, now, then, sent))).toEqual({ ...saved, name: 'Rice', price: '60' });
 });
 
 test('latestOf returns the record from the list, or the opened one if the list lacks it', () => {

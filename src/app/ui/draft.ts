@@ -53,7 +53,7 @@ export function useDraft<Values extends object>(
     changed: [...new Set(keysOf(changes).map((key) => labels[key] ?? String(key)))],
     changesOf: (sent, latest = saved) => changesToSend(latest, typed, sent),
     over: (latest) => withTyped(latest, typed),
-    forget: (sent) => setTyped((now) => (sent ? typedSince(now, typed, sent) : {})),
+    forget: (sent) => setTyped((now) => (sent ? typedSince(saved, now, typed, sent) : {})),
   };
 }
 
@@ -127,9 +127,20 @@ export function changesToSend<Values extends object, Sent extends object>(
   return differences(latest, mine);
 }
 
-function typedSince<Values extends object>(now: Typed<Values>, then: Typed<Values>, sent: Partial<Values>) {
+/** Returns what was typed after `sent`. `saved` and `then` are the record and the typed values when it was sent. */
+export function typedSince<Values extends object>(
+  saved: Values,
+  now: Typed<Values>,
+  then: Typed<Values>,
+  sent: Partial<Values>,
+): Typed<Values> {
   const since = { ...now };
-  for (const key of keysOf(sent)) if (now[key] === then[key]) delete since[key];
+  for (const key of keysOf(sent)) {
+    const field = then[key];
+    if (now[key] === field) delete since[key];
+    // The old value was typed back, which counted as unchanged until the new one was saved.
+    else if (field) since[key] ??= { before: field.now, now: saved[key] };
+  }
   return since;
 }
 
