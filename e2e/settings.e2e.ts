@@ -57,8 +57,11 @@ test('a refused save keeps what was typed and says why', async () => {
   expect(await page.getByRole('textbox', { name: 'Store Name' }).inputValue()).toBe('Mine');
 });
 
-test('on a phone, Settings leads to the staff, but first asks about unsaved changes', async () => {
-  const page = await open.pageOf(owner, '/settings', { viewport: { width: 390, height: 844 } });
+test.each([
+  ['a phone', { width: 390, height: 844 }],
+  ['a small tablet', { width: 820, height: 1180 }],
+])('on %s, Settings leads to the staff, but first asks about unsaved changes', async (_, viewport) => {
+  const page = await open.pageOf(owner, '/settings', { viewport });
   await page.getByRole('textbox', { name: 'Store Name' }).fill('Not saved');
   await page.getByLabel('Go to').selectOption('Users');
   await page.getByRole('dialog', { name: 'Leave without saving?' }).getByRole('button', { name: 'Leave' }).click();

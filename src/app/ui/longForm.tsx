@@ -11,8 +11,8 @@ import { scrollBehavior } from './motion.ts';
 import { ErrorLine, Text } from './text.tsx';
 
 /**
- * A long page of cards with fields. An index follows the scrolling: a column in windows over 900 px, a list on the
- * phone. It finds the cards automatically. `elsewhere` adds links to other pages.
+ * A long page of cards with fields. An index follows the scrolling: a column in windows over 900 px, a list in
+ * narrower ones and on the phone. It finds the cards automatically. `elsewhere` adds links to other pages.
  *
  *     <LongForm title="Settings">
  *       <FormGroup name="Store settings">
@@ -45,9 +45,9 @@ export function LongForm({
   return (
     <div
       ref={page}
-      className="relative h-full scroll-pt-4 scroll-pb-20 overflow-y-auto wide:[container-type:size] phone:scroll-pt-18 low:scroll-pb-4"
+      className="relative h-full scroll-pt-4 scroll-pb-20 overflow-y-auto wide:[container-type:size] max-two:scroll-pt-18 phone:scroll-pt-18 low:scroll-pb-4"
     >
-      <div className="mx-auto flex max-w-[78rem] gap-6 px-4 phone:block phone:px-3">
+      <div className="mx-auto max-w-[78rem] gap-6 px-4 two:wide:flex phone:px-3">
         <nav
           ref={column}
           aria-label={title}
@@ -83,7 +83,7 @@ export function LongForm({
             </div>
           ))}
         </nav>
-        <div className="sticky top-0 z-20 -mx-3 border-b border-line bg-page px-3 py-2 wide:hidden">
+        <div className="sticky top-0 z-20 -mx-4 border-b border-line bg-page px-4 py-2 two:wide:hidden phone:-mx-3 phone:px-3">
           <div className="relative">
             <select
               aria-label="Go to"
