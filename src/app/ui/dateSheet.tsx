@@ -14,7 +14,6 @@ export function DateSheet({
   value,
   min = '',
   max = '9999',
-  note,
   onPick,
   onClose,
 }: {
@@ -23,7 +22,6 @@ export function DateSheet({
   /** Earlier and later days can't be picked. */
   min?: string;
   max?: string;
-  note?: string;
   /** Receives the picked day, or "" after "Clear". */
   onPick: (day: string) => void;
   onClose: () => void;
@@ -45,7 +43,6 @@ export function DateSheet({
 
   return (
     <Sheet label="Pick date" onClose={onClose}>
-      {note && <p className="money pt-1 text-center text-sm text-ink-2">{note}</p>}
       <div className="flex items-center justify-between px-4 pt-1 pb-2">
         <Turn name="Previous year" icon={ChevronsLeft} to={[year - 1, month]} onTurn={setFirst} />
         <Turn name="Previous month" icon={ChevronLeft} to={[year, month - 1]} onTurn={setFirst} />

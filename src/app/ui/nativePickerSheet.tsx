@@ -1,23 +1,19 @@
 import { Check } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { flushSync } from 'react-dom';
-import { formatPickerDateLabel } from '../../domain/period.ts';
 import { cx, look } from './classes.ts';
-import { DateSheet } from './dateSheet.tsx';
 import { Sheet } from './sheet.tsx';
 import { setNativeInputValue } from './typing.ts';
 
-type NativePicker = HTMLSelectElement | HTMLInputElement;
-
 /**
- * Opens a sheet of our own when somebody taps a list or a date field on a phone, because the built-in pickers are small
- * and differ on every device. Rendered once, in the frame of the phone layout.
+ * Opens a sheet of our own when somebody taps a list on a phone, because the built-in pickers are small and differ on
+ * every device. Rendered once, in the frame of the phone layout.
  */
 export default function MobileNativePickerSheet() {
-  const [picker, setPicker] = useState<NativePicker>();
+  const [picker, setPicker] = useState<HTMLSelectElement>();
 
   useEffect(() => {
-    let touched: { picker: NativePicker; x: number; y: number } | undefined;
+    let touched: { picker: HTMLSelectElement; x: number; y: number } | undefined;
     const onStart = ({ target, touches }: TouchEvent) => {
       const [finger] = touches;
       const picker = touches.length === 1 && pickerAt(target);
@@ -47,16 +43,7 @@ export default function MobileNativePickerSheet() {
     flushSync(close);
     setNativeInputValue(picker, value);
   };
-  if (picker instanceof HTMLSelectElement) return <ListSheet list={picker} onPick={pick} onClose={close} />;
-  const { value } = picker;
-  return (
-    <DateSheet
-      value={value}
-      note={value ? formatPickerDateLabel(value) : 'No date selected'}
-      onPick={pick}
-      onClose={close}
-    />
-  );
+  return <ListSheet list={picker} onPick={pick} onClose={close} />;
 }
 
 const SWIPE_PX = 10;
@@ -93,7 +80,7 @@ function ListSheet({
   );
 }
 
-function pickerAt(target: EventTarget | null): NativePicker | undefined {
-  const picker = target instanceof Element && target.closest<NativePicker>('select, input[type="date"]');
+function pickerAt(target: EventTarget | null): HTMLSelectElement | undefined {
+  const picker = target instanceof Element && target.closest('select');
   return picker && !picker.disabled ? picker : undefined;
 }
