@@ -11,6 +11,7 @@ test.each([
   ['left of the right edge', button(100, 1300), desktop, 0, { top: 158, left: 1030 }],
   ['above, when its own text is too long to go below', button(480, 300), desktop, 300, { top: 162, left: 300 }],
   ['as far left as a narrow phone needs', button(100, 200), { width: 340, height: 600 }, 0, { top: 158, left: 4 }],
+  ['inside the narrowest window', button(100, 200), { width: 320, height: 600 }, 0, { top: 158, left: 0 }],
 ])('the card stands %s', (_, target, window, height, place) => {
   expect(placeCard(target, window, height)).toEqual(place);
 });

@@ -18,6 +18,6 @@ export function placeCard(
   const top = fitsBelow ? target.bottom + GAP : target.top - height - GAP;
   return {
     top: Math.min(Math.max(top, MARGIN), Math.max(MARGIN, window.height - height - MARGIN)),
-    left: Math.min(Math.max(target.left, MARGIN), window.width - CARD.width - MARGIN),
+    left: Math.max(0, Math.min(Math.max(target.left, MARGIN), window.width - CARD.width - MARGIN)),
   };
 }
