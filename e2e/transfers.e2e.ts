@@ -96,3 +96,27 @@ test('approving a transfer that was cancelled in the meantime says so', async ()
   await page.getByRole('button', { name: 'OK' }).click();
   expect(await page.getByRole('button', { name: 'Approve' }).count()).toBe(0);
 });
+
+test('a product that the other branch does not sell can be removed from a refused proposal', async () => {
+  const owner = await open.shop.signedIn();
+  const [from, to] = (await owner.get('/api/branches')).body;
+  const branchOverrides = [{ branchId: from.id, mode: 'include' }];
+  await owner.post('/api/products', { name: 'Candle' });
+  const { id } = (await owner.post('/api/products', { name: 'Lantern' })).body;
+  await owner.put(`/api/products/${id}`, { branchOverrides });
+  const page = await open.pageOf(owner, '/transfers');
+  await page.getByRole('button', { name: '+ Send Stock' }).click();
+  const dialog = page.getByRole('dialog');
+  await dialog.getByLabel('From Branch').selectOption(String(from.id));
+  await dialog.getByLabel('To Branch').selectOption(String(to.id));
+  await dialog.getByLabel('Logistics / Transporter').fill('Jun');
+  for (const name of ['Candle', 'Lantern']) {
+    await dialog.getByRole('combobox', { name: 'Add Products' }).fill(name);
+    await page.keyboard.press('Enter');
+  }
+  await dialog.getByRole('button', { name: 'Propose Transfer' }).click();
+  await dialog.getByText('• Lantern').waitFor();
+  await dialog.getByRole('button', { name: 'Remove Lantern' }).click();
+  await dialog.getByRole('button', { name: 'Propose Transfer' }).click();
+  await dialog.waitFor({ state: 'detached' });
+});

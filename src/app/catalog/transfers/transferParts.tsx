@@ -70,7 +70,7 @@ export async function withProductErrors<Result>(step: Promise<Result>): Promise<
     return await step;
   } catch (error) {
     const products = error instanceof ApiError && refusedProducts(error.data);
-    throw products ? new Error(products) : error;
+    throw products ? new ApiError(error.response, error, { error: products }) : error;
   }
 }
 
