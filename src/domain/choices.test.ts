@@ -5,7 +5,8 @@ const customers = [
   { name: 'Mang Lorenzo', note: '0919 555 0129' },
   { name: 'Lorna Peña', note: '0918 555 0136' },
   { name: 'Lorna Magbanua', codes: ['12345'] },
-  { name: 'Nena', codes: ['67890'], findsPartOfCode: true },
+  // An import may have stored a barcode as a number.
+  { name: 'Nena', codes: JSON.parse('[678901, "LOT-55"]'), findsPartOfCode: true },
 ];
 const index = indexChoices(customers, (customer) => customer);
 
@@ -17,6 +18,7 @@ test.each([
   ['12345', ['Lorna Magbanua']],
   ['1234', []],
   ['789', ['Nena']],
+  ['Lot-5', ['Nena']],
 ])('"%s" finds %j', (text, names) => {
   expect(findChoices(index, text).map(({ name }) => name)).toEqual(names);
 });

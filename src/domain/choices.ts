@@ -9,7 +9,7 @@ interface Searchable {
   findsPartOfCode?: boolean;
 }
 
-type Entry<Item, Found> = Found & { item: Item; words: string };
+type Entry<Item, Found> = Found & { item: Item; words: string; codeText: string };
 
 export interface ChoiceIndex<Item, Found> {
   entries: Entry<Item, Found>[];
@@ -23,7 +23,8 @@ export function indexChoices<Item, Found extends Searchable>(
 ): ChoiceIndex<Item, Found> {
   const entries = items.map((item) => {
     const found = choice(item);
-    return { ...found, item, words: plain(`${found.name} ${found.note ?? ''}`) };
+    const codeText = found.findsPartOfCode ? plain(found.codes?.join('\n') ?? '') : '';
+    return { ...found, item, words: plain(`${found.name} ${found.note ?? ''}`), codeText };
   });
   return { entries, withCode: indexBarcodes(entries, ({ codes = [] }) => codes) };
 }
@@ -42,8 +43,7 @@ export function findChoices<Item, Found extends Searchable>(
   if (!typed) return entries;
   const words = typed.split(/\s+/);
   const found = entries.filter(
-    ({ words: known, findsPartOfCode, codes = [] }) =>
-      words.every((word) => known.includes(word)) || (findsPartOfCode && codes.some((code) => code.includes(typed))),
+    ({ words: known, codeText }) => words.every((word) => known.includes(word)) || codeText.includes(typed),
   );
   return [
     ...found.filter((entry) => entry.words.startsWith(typed)),

@@ -117,6 +117,6 @@ function isMatch(rule: Promotion, wanted: string, products: ReadonlyMap<number, 
   const inBundle =
     rule.kind === 'bundle' ? [rule.bundleName, ...(rule.bundleProducts ?? []).map(({ name }) => name)] : [];
   const product = products.get(rule.productId);
-  const barcodes = product ? allBarcodes(product) : [];
-  return [rule.productName, ...inBundle, ...barcodes].some((text) => text?.toLowerCase().includes(wanted)) || !wanted;
+  const barcodes = product && allBarcodes(product).join('\n');
+  return [rule.productName, ...inBundle, barcodes].some((text) => text?.toLowerCase().includes(wanted)) || !wanted;
 }
