@@ -57,7 +57,7 @@ async function work({ user }: TestBrowser, year: number): Promise<void> {
     .values({ ...person, clockIn, clockOut, durationMinutes: 540, dayBucket: day });
 }
 
-/** Syncs all phones, and returns the rows on which they agree with the shop. */
+/** Syncs the phones, and returns the rows on which they agree with the shop. */
 async function agreed(phones: TestPhone[], text: string, params: unknown[] = []) {
   for (const phone of [...phones, ...phones]) expect(await phone.goOnline(true)).toEqual({ ok: true });
   const [ofShop, ...ofPhones] = await Promise.all([shop, ...phones].map(({ database }) => database.all(text, params)));

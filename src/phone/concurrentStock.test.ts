@@ -21,7 +21,7 @@ beforeAll(async () => {
   for (const phone of phones) await phone.ask('POST', '/auth/login', { username: 'admin', password: PASSWORD });
 });
 afterAll(() => shop.close());
-// The shop's clock never goes back, so each test begins where the last one has ended.
+// The shop's clock never goes back, so no test begins earlier than the last one ended.
 let latest = 0;
 beforeEach(() => void vi.useFakeTimers({ toFake: ['Date', 'performance'], now: Math.max(Date.now(), latest) }));
 afterEach(() => {
@@ -29,7 +29,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-/** Moves the clock on between two steps, because nobody sells and counts at the same moment. */
+/** Moves the clock on between two steps, so that a sale and a count have different times. */
 const later = () => vi.advanceTimersByTime(1000);
 
 /** What really lies on a shelf. */
@@ -279,8 +279,8 @@ async function playRound(run: number): Promise<void> {
   const amount = allowFraction ? 0.35 : 1;
   const form = { name: `Rice ${run}`, stock: 100, branchId: 2, allowFraction };
   const { id: productId } = await ask(0, 'POST', '/products', form);
-  // In every other round some pieces are missing from the start. A device that does not know yet that somebody has
-  // found out may write them off, while others count or have counted.
+  // In every other round some pieces are missing from the start. One device that does not know that somebody has found
+  // out may write them off, while others count or have counted.
   const gone = run % 2 ? 0 : 3 * amount;
   let isWrittenOff = false;
   const informed = new Set<number>();

@@ -1,9 +1,9 @@
 /**
  * Stores the page itself on the device with a service worker, so that it opens without a connection. A new version is
- * copied while the till is in use. It takes the place of the old one at the next start, never in the middle of a sale,
+ * copied while the till is in use. It takes the place of the old one at a later start, never in the middle of a sale,
  * and until then the page offers it.
  *
- * `onRefused` is called with the reason if the browser refuses to store the page.
+ * `onRefused` is called with the reason if the browser throws a `SecurityError`.
  */
 export async function keepPageOffline(opened: Promise<unknown>, onRefused: (reason: string) => void): Promise<void> {
   const { serviceWorker } = navigator;

@@ -119,10 +119,7 @@ export class Outbox {
     await this.#updatePending(orvekAccountId);
   }
 
-  /**
-   * Updates `state.pending` while the device is bound to no account: counts the waiting changes of all accounts that it
-   * was ever bound to.
-   */
+  /** Updates `state.pending` while the device is bound to no account: counts the whole outbox. */
   async refreshAllPending(): Promise<void> {
     const [[pending] = []] = await this.#database.all('SELECT count(*) FROM sync_outbox');
     this.#state.pending = Number(pending);
@@ -237,8 +234,8 @@ const MOST_CHARACTERS = 100_000;
 const IS_ONE_OF = 'id IN (SELECT value FROM json_each(?1))';
 const idsOf = (entries: StoredEntry[]) => JSON.stringify(entries.map(({ id }) => id));
 
-// After weeks without a connection tens of thousands of entries may wait, while the till is in use. So no query of a
-// push reads all of their rows.
+// After weeks without a connection tens of thousands of entries may wait, while the till is in use. So a push should
+// not read all of their rows.
 
 const SENT_COLUMNS = 'id, sync_id, table_name, op, payload, orvek_account_id, enqueued_at';
 
@@ -330,7 +327,7 @@ async function send(access: ServerAccess, batch: StoredEntry[], heardOf?: number
   const response = await askServer(access, '/api/sync/push', { body });
   await throwIfRestored(response);
   if (response.status === 401) throw new BatchRefused('Cloud rejected credentials (401)', false);
-  // These statuses come from a proxy, so nobody knows whether the server has taken the batch.
+  // These statuses come from a proxy, so the server may have taken the batch.
   if (response.status >= 502 && response.status <= 504) throw new Error(`HTTP ${response.status}`);
   if (!response.ok) throw new BatchRefused(`HTTP ${response.status}`, response.status !== 403);
   const answer = await response.json();

@@ -174,7 +174,7 @@ async function withHigherCounters(
 }
 
 /**
- * Applies the changes that still wait in the outbox to the fetched records, because the server may not have them yet.
+ * Applies changes that still wait in the outbox to the fetched records, because the server may not have them yet.
  * If a whole record waits, the later version wins, except for the stock.
  */
 async function withWaitingChanges(

@@ -322,7 +322,7 @@ async function play(run: number): Promise<void> {
       sell,
       sell,
       async () => {
-        // The answer is lost, so the phone sends everything again.
+        // The phone repeats its push, as after a lost answer.
         await phone?.database.run('CREATE TABLE sent AS SELECT * FROM sync_outbox');
         await exchange();
         await phone?.database.exec('INSERT OR IGNORE INTO sync_outbox SELECT * FROM sent; DROP TABLE sent');

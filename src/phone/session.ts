@@ -25,7 +25,7 @@ export function storeSession(session: StaffSession): void {
   storeObject(KEY, session);
 }
 
-/** Reads an object from the browser's local storage. It is empty if there is none, or if it can't be read. */
+/** Reads a stored object. It is empty if there is none, or if it can't be read. */
 export function readStored<T extends object>(key: string): Partial<T> {
   try {
     const value = JSON.parse(readText(key) ?? '{}');

@@ -23,7 +23,7 @@ export async function* readSnapshot(
   let depth = 0;
   let isQuoted = false;
   let list: string | undefined;
-  /** Where the last whole row of the list ends. */
+  /** The place of the last comma between rows. */
   let rowsEnd = 0;
 
   for (let chunk = await reader.read(); !chunk.done; chunk = await reader.read()) {

@@ -113,8 +113,8 @@ export class SyncWorker {
   }
 
   /**
-   * Waits for the running exchange, which may still be for the device's former business, then pushes and pulls. If no
-   * pull `isDue`, this usually only pushes.
+   * Waits for the running exchange, which may still be for the device's former business, then syncs. If no pull
+   * `isDue`, this usually only pushes.
    */
   async pullNext(isDue = true): Promise<{ ok: boolean }> {
     this.#pulls++;

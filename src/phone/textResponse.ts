@@ -1,6 +1,6 @@
 /**
- * A JSON answer that stays a text, because it never leaves the page. Converting a catalogue of 15 MB to bytes and back
- * would hold up the till for a third of a second each time.
+ * A JSON answer that stays a text, because it never leaves the page. Converting a large catalogue to bytes and back
+ * would hold up the till.
  */
 export class TextResponse extends Response {
   readonly #text: string;

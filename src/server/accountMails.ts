@@ -19,7 +19,7 @@ const CODE_IS_VOID = 'This code is no longer valid. Ask for a new one.';
 /** Routes by which an owner uses a mailed secret: a link to set a new password, and a code to verify the address. */
 export function mailedSecrets(sessions: Sessions, publicUrl: string): RouterShim {
   const routes = Router();
-  /** How many wrong codes were typed while each mailed code was valid, by the hash of the mailed code. */
+  /** Counts wrong codes, by the hash of the mailed code. */
   const wrongCodes = new Map<string, number>();
 
   routes.post('/forgot-password', limitMails, async (req, res) => {
@@ -136,7 +136,7 @@ export async function sendVerificationCode(work: Work, account: Account): Promis
 
 const codeHash = (accountId: number, code: string): string => hash('sha256', `${accountId} ${code}`);
 
-/** Counts a mail to the owner. Returns false if there were too many, so that nobody can flood a mailbox. */
+/** Counts a mail to the owner. Returns false if there were too many lately. */
 function countMail({ host }: Work, { email }: Account): boolean {
   const key = [`mail ${email}`] as const;
   if (host.failures.isExceeded(key)) return false;

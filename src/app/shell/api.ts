@@ -149,10 +149,7 @@ export class ApiError extends AnswerError {
   }
 }
 
-/**
- * Whether the server refused the request, so that nothing was stored. After any other error nobody knows whether
- * something was stored.
- */
+/** Whether the server refused the request and stored nothing of it. After other errors, something may be stored. */
 export const isRefusal = (error: unknown): boolean => error instanceof ApiError && error.status < 500;
 
 /** The request succeeded, but its answer is not valid JSON. */
@@ -174,7 +171,7 @@ export class ResponseParseError extends AnswerError {
 
 /**
  * Requests whose changes may or may not be stored. It keeps those with an id of `newEntryId`. Of the others, it keeps
- * the last one of each part of the API, such as `/api/orders`.
+ * at most one for each part of the API, such as `/api/orders`.
  */
 const unanswered = new Map<string, { change: string; id: string; body: string | null; until: number }>();
 
@@ -182,8 +179,8 @@ const unanswered = new Map<string, { change: string; id: string; body: string | 
 const SENT_AGAIN_WITHIN_MS = 5 * 60_000;
 
 /**
- * Makes the id that `useRecording` gives to a new record. The "-0" at its end tells `fetchOnce` that it is one. Each
- * dialog makes a new id, even if somebody enters the same values again.
+ * Makes the id that `useRecording` gives to an entry. The "-0" at its end tells `fetchOnce` to ignore the id when it
+ * compares requests.
  */
 export const newEntryId = () => `${randomId()}-0`;
 const ENTRY_ID = /"(?:id|syncId|requestId)":"[\da-f-]{36}-0"/;
@@ -212,10 +209,7 @@ async function fetchOnce(path: string, init: RequestInit & { headers: Headers; b
 
 const REQUEST_TIMEOUT_MS = 30_000;
 
-/**
- * Sends a request. If only a proxy answers, because the server is stopped or starting, it throws the error of a lost
- * connection.
- */
+/** Sends a request. If a proxy answers with status 502 to 504, it throws the error of a lost connection. */
 export async function fetchAnswer(url: string, init?: RequestInit): Promise<Response> {
   const response = await fetch(url, init);
   const { status, headers } = response;

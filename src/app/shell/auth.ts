@@ -51,7 +51,7 @@ async function getMe(): Promise<SignIn> {
   }
 }
 
-/** Forgets the data that the last person has seen, and what they typed without saving it. */
+/** Forgets the data that the last person has seen, and their unfinished forms. */
 function forgetLastPerson() {
   void queryClient.resetQueries({ predicate: ({ queryKey }) => queryKey[0] !== ME[0] });
   forgetUnfinishedForms();
@@ -59,7 +59,7 @@ function forgetLastPerson() {
 
 /** Signs a staff member in. Rejects with the refusal of the server. */
 async function doLogin(credentials: { username: string; password: string }) {
-  // Wait for the last sign-out, because it could arrive late and end the new session.
+  // Wait for the last sign-out, because requests can overtake each other.
   await signingOut;
   const user = await post<SessionUser>('/api/auth/login', credentials);
   localStoreSet(SIGN_OUT_OWED, false);
@@ -78,7 +78,7 @@ function doLogout(why?: EndedSignIn['why']) {
 }
 
 function setSignIn(signIn: SignIn) {
-  // Cancel a request in flight, because its answer is about the last person.
+  // Cancel a request in flight, because its answer may be outdated.
   void queryClient.cancelQueries({ queryKey: ME });
   queryClient.setQueryData(ME, signIn);
 }
@@ -103,8 +103,8 @@ const LAST_INPUT = 'orvek.lastInput';
 const MINUTE = 60_000;
 
 /**
- * Signs somebody out if the page is open and nobody has used the browser for twelve hours. Opening the page counts as
- * use. Phones and desktop terminals stay signed in.
+ * Signs somebody out if the page is open and nobody has used it in any tab for twelve hours. Opening it counts as use.
+ * Phones and desktop terminals stay signed in.
  */
 export function useIdleLogout() {
   const { user } = useAuth();

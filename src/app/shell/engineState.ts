@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 
 const POLL_MS = 3000;
 
-/** The state of the phone's engine, updated every few seconds and on new data. Undefined on other devices. */
+/** The state of the phone's engine, updated every few seconds. Undefined on other devices. */
 export function useEngineState() {
   const [state, setState] = useState(readEngine);
   useEffect(() => {

@@ -130,7 +130,7 @@ function menuLine(entries: number) {
   return entries > 9 ? 'max-[84rem]:own-line' : 'max-[74rem]:own-line';
 }
 
-/** Keeps everything on one line in a low window. */
+/** Keeps the menu on the first line in a low window. */
 const lowMenu = 'low:order-none! low:flex-1!';
 
 /** Whether the menu needs gaps between its groups. */
@@ -206,7 +206,7 @@ const clockDay = shopFormat('en-PH', {
 });
 
 declare global {
-  /** Actions of the till for the phone's top bar, available while the till is open. */
+  /** Actions of the till for buttons in the phone's frame, available while the till is open. */
   var __orvekTopbarActions: Record<TillAction | 'triggerScan', () => void> | undefined;
 }
 

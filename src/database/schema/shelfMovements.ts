@@ -9,7 +9,7 @@ export const shelfMovementsTable = sqliteTable(
   'shelf_movements',
   {
     id: integer('id').primaryKey(),
-    /** The operation id of the stock change, which is the same on every device. */
+    /** Identifies the stock change, usually by its operation id. */
     syncId: text('sync_id').notNull(),
     orvekAccountId: accountId(),
     productId: integer('product_id')

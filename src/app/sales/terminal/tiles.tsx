@@ -171,7 +171,7 @@ function sizeIn(name: string): string | undefined {
   return /\d[\d.,]*\s?\p{L}{0,6}(?=\)?$)/u.exec(name)?.[0];
 }
 
-/** The colour behind a product's initials. It depends only on the id, so it is the same on every device. */
+/** The colour behind a product's initials, chosen by its id. */
 function tileColorFor(id: number): string {
   // Darkened, so that white letters are legible on all colours.
   return `color-mix(in srgb, ${TILE_COLORS[Math.abs(id) % TILE_COLORS.length]} 72%, black)`;

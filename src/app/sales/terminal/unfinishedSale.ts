@@ -6,7 +6,7 @@ export type UnfinishedSale = Pick<Terminal, 'cart' | 'orderDiscPct' | 'priceMode
 
 /**
  * Keeps a sale that a phone tries to store, even if the window closes. It is stored in IndexedDB, because
- * `sessionStorage` is written to the disk only seconds later, and an empty battery would lose the sale.
+ * `localStorage` is written to the disk only later, and an empty battery could lose the sale.
  */
 export function keepUnfinishedSale(sale: Terminal, before: Terminal) {
   if (devicePlatform() !== 'mobile') return;

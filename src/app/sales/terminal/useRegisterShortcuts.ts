@@ -4,10 +4,7 @@ import { useLatest } from '../../ui/index.ts';
 import { startAction, useRegisterActions } from './registerActions.tsx';
 import { changeTerminal } from './terminal.ts';
 
-/**
- * Gives the phone's top bar the actions that only the till can start, and notifies code outside the page whether a
- * register is open.
- */
+/** Lets buttons outside of the till start its actions, and sends an event that tells whether a register is open. */
 export function useRegisterShortcuts(triggerScan: () => void) {
   const { deviceActiveFund, canTransact, isLoading } = useRegisterGate();
   const actions = useLatest(useRegisterActions());

@@ -199,7 +199,7 @@ function moveHighlight(key: string, results: TerminalKeys['results']): boolean {
 const upOrDown: Record<string, number | undefined> = { ArrowDown: 1, ArrowUp: -1 };
 const moreOrLess: Record<string, number | undefined> = { ArrowRight: 1, ArrowLeft: -1 };
 
-/** Handles the keys for the selected line. Holding a key down never removes a line. */
+/** Handles the keys for the selected line. Key repeats don't remove lines. */
 function pressCartKey({ key, ctrlKey, repeat }: KeyboardEvent): boolean {
   const { cart, selected } = currentTerminal();
   const at = cart.findIndex(({ cartKey }) => cartKey === selected);

@@ -1,6 +1,4 @@
-/**
- * The host of a cloud server that is no longer used. A terminal that still sends data there is cut off from all others.
- */
+/** The host of a cloud server that was replaced. Some terminals may still sync with it. */
 const { VITE_OLD_SERVER } = import.meta.env;
 
 export function isOldServer(url: string | null | undefined): boolean {

@@ -142,7 +142,7 @@ function Pulled({ ok, mode, counts, error }: PullResult) {
   );
 }
 
-/** Warns if whole batches fail. Shows nothing while all is well. */
+/** Warns if whole batches have failed. */
 function PushHealth(push: DesktopPush) {
   const { lastBatchError, lastBatchErrorAt, consecutiveBatchFailures: failures = 0 } = push;
   const { effectiveBatchSize: size = 0, configuredBatchSize: fullSize = 0 } = push;
