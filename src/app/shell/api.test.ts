@@ -122,6 +122,30 @@ test('a change keeps its idempotency key until it is answered', async () => {
   expect(new Set([lost, signature, later]).size).toBe(3);
 });
 
+test('a change keeps its idempotency key if another one is answered before its own answer is lost', async () => {
+  const sent: { key: string | null; answer: (response?: Response) => void }[] = [];
+  vi.stubGlobal('fetch', (_url: string, { headers }: RequestInit) => {
+    const key = new Headers(headers).get('x-orvek-request-id');
+    return new Promise<Response>((resolve, reject) => {
+      sent.push({
+        key,
+        answer: (response) => (response ? resolve(response) : reject(new TypeError('Failed to fetch'))),
+      });
+    });
+  });
+  const print = post('/api/orders/1/reprint', {});
+  const cancel = () => post('/api/orders/2/void', { reason: 'Twice' });
+  const lost = cancel().catch(() => undefined);
+  sent[0]!.answer(new Response('{}'));
+  await print;
+  sent[1]!.answer();
+  await lost;
+  const again = cancel();
+  sent[2]!.answer(new Response('{}'));
+  await again;
+  expect(sent[2]!.key).toBe(sent[1]!.key);
+});
+
 test.each([
   ['this server', ''],
   ['another server', 'http://127.0.0.1:4000'],

@@ -203,7 +203,8 @@ async function fetchOnce(path: string, init: RequestInit & { headers: Headers; b
   if (!baseUrl) headers.set('x-orvek-request-id', id);
   unanswered.set(place, { change, id, body, until: Date.now() + SENT_AGAIN_WITHIN_MS });
   const response = await fetchWithTimeout(baseUrl + path, { ...init, body });
-  if (response.status < 500) unanswered.delete(place);
+  // Meanwhile another request of the same place may have been kept.
+  if (response.status < 500 && unanswered.get(place)?.id === id) unanswered.delete(place);
   return response;
 }
 
