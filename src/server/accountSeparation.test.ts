@@ -191,7 +191,7 @@ async function rowsOfShop(): Promise<Map<string, BusinessRow[]>> {
   return found;
 }
 
-/** Everything that a phone can do to a row: add it again, change it, change its stock, and delete it. */
+/** Changes with each `op` that a phone can send, under the sync id of this row. */
 function changesOf(tableName: string, row: BusinessRow): object[] {
   const record = { ...row, updatedAt: NOW + 60_000 };
   const payload = tableName === 'orders' ? { order: record } : record;

@@ -70,9 +70,7 @@ function makeFolder(dataDir: string): void {
   }
 }
 
-/**
- * Refuses files that can't be written. Somebody who restores a backup as root leaves files that only root may write.
- */
+/** Refuses files that can't be written, for example because somebody has restored a backup as root. */
 function refuseUnwritable(paths: string[]): void {
   const unwritable = paths.filter((path) => existsSync(path) && refusalOf(path));
   const [first] = unwritable;

@@ -118,7 +118,7 @@ function columnsOf(table: SQLiteTable): ExportedColumn[] {
   return table === customersTable ? [...stored, BALANCE] : stored;
 }
 
-/** Fields that are not exported, because only the program can use them: above all passwords and tokens. */
+/** Fields that are not exported, such as sync ids and password hashes. */
 const INTERNAL = /^(orvekAccountId|configUpdatedAt|birTerminalsMigratedAt)$|(syncId|hash|token|sha256)$/i;
 
 /** Pictures and printed pages don't fit into a cell. */

@@ -9,7 +9,7 @@ beforeAll(async () => {
 });
 afterAll(() => shop.close());
 
-/** Requests that are made again and again, and the index by which each finds its rows among those of all years. */
+/** Requests, and the index by which each finds its rows among those of all years. */
 test.each([
   ['/api/notifications', 'purchase_orders', 'status'],
   ['/api/notifications', 'purchase_order_payments', 'status'],

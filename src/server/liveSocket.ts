@@ -7,7 +7,7 @@ const PING_INTERVAL = 30_000;
 
 /**
  * Tells open pages which topics have changed, so that they fetch them again. Each message looks up the account of the
- * session once more, because the browser may have been unbound since the page connected.
+ * session, because the browser may have been unbound since the page connected.
  */
 export class LiveSocket {
   readonly #server = new WebSocketServer({ noServer: true, maxPayload: 1024 });

@@ -143,8 +143,8 @@ const CONTENT_TYPES: Record<string, string> = {
 };
 
 /**
- * Only the page's own scripts run, and it connects only to this server. The frame for printing inherits this policy, so
- * inline styles are allowed, and fonts and pictures may be data URLs.
+ * Only the page's own scripts run, and it connects only to this server. The frame for printing inherits this policy,
+ * and needs inline styles and data URLs.
  */
 function contentSecurityPolicy(html: string): string {
   const scripts = [...html.matchAll(/<script(?![^>]*\ssrc=)[^>]*>(.*?)<\/script>/gis)];

@@ -6,8 +6,8 @@ import { storesItsData } from './platform.ts';
 type KeptData = 'kept' | 'mayBeDeleted' | 'undecided';
 
 /**
- * Asks the browser to keep our data, unless it would pass the question on to the person. Call this at each visit,
- * because the answer can change when the page is added to the home screen.
+ * Asks the browser to keep this phone's data, unless it would ask the person. Call this at each visit, because the
+ * answer can change when the page is added to the home screen.
  */
 export async function askToKeepData(): Promise<KeptData> {
   const { storage } = navigator;

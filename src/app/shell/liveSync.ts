@@ -99,9 +99,7 @@ async function refreshInTurn(resource: Resource) {
 
 const PULL_PAUSE_MS = 5000;
 
-/**
- * Starts a sync of the desktop program when somebody looks at its window, because it only syncs at intervals by itself.
- */
+/** Makes the desktop program fetch changes when somebody looks at its window. */
 function pullWhenLookedAt(base: string) {
   let pulledAt = 0;
   const pull = () => {

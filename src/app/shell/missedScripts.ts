@@ -5,10 +5,7 @@ const handled = new WeakSet<Error>();
 /** For each error of a script that could not be loaded: whether the page could be loaded. */
 const missed = new WeakMap<object, Promise<boolean>>();
 
-/**
- * Reloads the page if a script is missing, because a new version has replaced it. It does so only once, to avoid a
- * loop.
- */
+/** Reloads the page once if an update seems to have removed a script. `fetchUntilThere` handles its own scripts. */
 export async function reloadOnce({ payload }: VitePreloadErrorEvent) {
   const isThere = isServerThere();
   missed.set(payload, isThere);

@@ -3,7 +3,7 @@ import { useSyncExternalStore } from 'react';
 import { useIsSelling } from '../sales/terminal/terminal.ts';
 import { StatusPill } from './statusPill.tsx';
 
-/** Offers to reload the page after an update of the server, but never during a sale. */
+/** Offers a new version of the page, but never during a sale. */
 export function NewVersionPill() {
   const isThere = useSyncExternalStore(
     (onChange) => {

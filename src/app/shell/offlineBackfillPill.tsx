@@ -11,7 +11,7 @@ import { SyncStatusCard } from './syncStatusCard.tsx';
 /** On a phone that has all its data, the pill shows sync errors after this many. */
 const FAILURES_TOLERATED = 3;
 
-/** Shows on phones why data are missing or not synced. Hidden while all is well. */
+/** Shows a phone's first download, and problems with its sync or offline use. */
 export default function OfflineBackfillPill() {
   const engine = useEngineState();
   // Keep the opened explanation, because the next sync may remove its pill.

@@ -60,7 +60,7 @@ export const resources = {
   scheduleOverrides: ['attendance'],
   // A custom report does not change after it was made.
   'report-rows': [],
-  // The branch in which a sale was made. It changes only when branches are renamed, merged or deleted.
+  // The branch in which a sale was made.
   seller: ['branches'],
   settings: ['settings'],
   // Without `orders`, because each sale would read the figures of the shift again. The dialog that closes the register

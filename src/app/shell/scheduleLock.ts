@@ -20,7 +20,7 @@ export function useScheduleLock() {
     enabled: user !== null && !may('runPayroll'),
     refetchInterval: 60_000,
     refetchOnWindowFocus: 'always',
-    // Do not retry, because the server refuses this request for roles that are never signed out.
+    // Do not retry, because some roles may not send this request.
     retry: false,
   });
 
@@ -34,7 +34,7 @@ export function useScheduleLock() {
       sessionStorage.setItem(REASON, scheduleWindow ?? NOT_SCHEDULED);
       doLogout();
     }
-    // Wait for an open sale only if the shift ended after the sign-in. Otherwise the cart may be somebody else's.
+    // Wait for an open sale only if the lock began after the sign-in. Otherwise the cart may be somebody else's.
     return wasOpen.current ? whenServed(lock, { isAtTill }) : lock();
   }, [locked, scheduleWindow, isAtTill, doLogout]);
 }

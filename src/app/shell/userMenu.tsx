@@ -152,7 +152,7 @@ function useSync(): Sync {
   const [underWay, setUnderWay] = useState(false);
   async function sync() {
     setUnderWay(true);
-    // Read the data of the device again, even if nothing new could be fetched.
+    // Refresh the screen even if the sync has failed.
     await globalThis.__orvekOffline?.triggerSync().catch(() => {});
     void refreshEverything();
     // Use the last error, because the result of `triggerSync` is also a refusal while another sync is running.

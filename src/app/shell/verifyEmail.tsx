@@ -8,10 +8,7 @@ import { StatusPill } from './statusPill.tsx';
 const AUTO_OPENED = 'orvek_verify_email_auto_opened';
 const TOLD_MS = 4000;
 
-/**
- * Asks for the code that confirms the email address of the account. It stays in the top bar, for staff too, until that
- * is done, and opens once in each tab.
- */
+/** Asks for the code that confirms the email address of the account. Staff see this too. */
 export default function VerifyEmailPill({ me }: { me: OrvekAccount }) {
   const [open, setOpen] = useState(false);
   // Wait for the welcome tour to end.

@@ -37,7 +37,7 @@ export const useInvoiceTerminal = (isWanted: boolean) =>
 /** All branches, inactive ones included, the oldest first. */
 export const useBranches = () => useQuery({ queryKey: ['branches'], queryFn: listBranches });
 
-/** The branch whose figures a page shows; undefined for all that a person may see. `everyBranch` is their label. */
+/** The branch chosen on a page; undefined for all that the person may see. `everyBranch` is their label. */
 export function useChosenBranch() {
   const { may } = useAuth();
   const branches = useOverseenBranches();

@@ -362,10 +362,7 @@ export function ChartForm({ form, onChange }: { form: ChartKind; onChange: (form
   );
 }
 
-/**
- * One bar for each month with its amount. The last month is green, a loss is red:
- * `<TrendChart months={[['Jul', 31240]]} />`
- */
+/** One bar for each month with its amount: `<TrendChart months={[['Jul', 31240]]} />` */
 export function TrendChart({
   months,
   height = 96,

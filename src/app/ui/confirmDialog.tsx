@@ -11,7 +11,7 @@ export function ConfirmDialog({
 }: Pick<FormDialogProps, 'act' | 'doing' | 'cancel' | 'obstacle' | 'over' | 'onClose' | 'children'> & {
   title: string;
   onConfirm: FormDialogProps['save'];
-  /** Set this if nothing is lost by the action. Its button is then not red, and has the focus. */
+  /** The confirming button is not red, and has the focus. */
   harmless?: boolean;
 }) {
   return (

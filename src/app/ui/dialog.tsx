@@ -16,10 +16,7 @@ export interface DialogProps {
   before?: ReactNode;
   beside?: ReactNode;
   children?: ReactNode;
-  /**
-   * The result of what is typed, such as the change or the new balance. It stands above the actions and never scrolls
-   * away.
-   */
+  /** The result, such as the change or the new balance. It stands above the actions and never scrolls away. */
   result?: ReactNode;
   /** The error, above the actions. */
   error?: ReactNode;
@@ -153,7 +150,7 @@ export function DialogMessage(props: ComponentProps<'div'>) {
 
 const SPOKEN_AFTER_MS = 500;
 
-/** Figures that change while somebody types. Screen readers read them only after a pause in typing. */
+/** A result that may change while somebody types. Screen readers read it after a pause. */
 export function Result({ className, children }: { className?: string; children: ReactNode }) {
   const shown = useRef<HTMLDivElement>(null);
   const [spoken, setSpoken] = useState('');

@@ -43,8 +43,8 @@ export function Bar({
 export type Figure = [label: string, amount: string, note?: string, tone?: string];
 
 /**
- * Figures side by side in one frame. With `result` the last one stands out. Use `page` at the top of a page. Write "—"
- * for a figure that could not be loaded.
+ * Figures side by side in one frame. With `result` the last one stands out. Use `page` for the figures of a page. Write
+ * "—" for a figure that could not be loaded.
  *
  *     <Figures page loading={!sales} figures={[['Total Sales', formatMoney(total), '132 orders']]} />
  */
@@ -201,7 +201,7 @@ export function Fold({
 }
 
 /**
- * The head of a page: its title, a line below it, and its actions at the right, the main one last.
+ * The head of a page: its title, a line below it, and its actions.
  *
  *     <PageHead title="Admin Dashboard" note="All branches · Today"><Button>🖨 Print Report</Button></PageHead>
  */

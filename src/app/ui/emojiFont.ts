@@ -7,8 +7,8 @@ export function preloadEmojiFont() {
 
 /**
  * Adds our emoji font for texts outside of `Text`, such as select boxes and typed names, but only if the device has no
- * emoji font (a new Debian has none). Other devices use their own coloured emoji there. CSS alone can't do this: the
- * emoji fonts of many phones have no name that could be listed before ours.
+ * coloured emoji. Other devices use their own there. CSS alone can't do this: the emoji fonts of many phones have no
+ * name that could be listed before ours.
  */
 export function addMissingEmojiFont() {
   const pen = document.createElement('canvas').getContext('2d');

@@ -28,7 +28,7 @@ function deletedMeanwhile(error: unknown, told: string): string | undefined {
 
 const NO_ANSWER = 'The server does not answer. Check the connection and try again.';
 
-/** Whether the server could not be reached. Each browser has its own technical message for that. */
+/** Whether the server could not be reached. Browsers have different messages for that. */
 function isUnreachable(error: unknown): boolean {
   return error instanceof TypeError && /fetch|load failed|networkerror/i.test(error.message);
 }

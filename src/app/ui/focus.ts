@@ -18,15 +18,15 @@ const current: Hold = {};
 let isLost = false;
 const holds = new Set([current]);
 /**
- * Controls that have opened a dialog, such as a Delete button that asks first. If their row is deleted, the same
- * control of the next row gets the focus, because pressing it by mistake only opens a dialog.
+ * Controls that have opened a dialog, such as a Delete button that asks first. If their row is deleted, the focus moves
+ * to the same place in an adjacent row.
  */
 const asking = new WeakSet<Element>();
 
 /**
  * Keeps the place of keyboard users when the focused element disappears. A removed control passes the focus to its row,
- * and a removed row to the next one or to the list. A control that was disabled for a while gets the focus back. Call
- * this once for the page.
+ * and a removed row to an adjacent one or to the list. A control that was disabled for a while gets the focus back.
+ * Call this once for the page.
  */
 export function watchFocus() {
   const follow = (element: EventTarget | null) => {
@@ -133,7 +133,7 @@ function heirOf(element: HTMLElement, gone: HTMLElement, change: MutationRecord)
   return (place?.matches('main') && screenHeading()) || place || undefined;
 }
 
-/** The row that has taken the place of a removed one. Long lists render only some rows, each with its index. */
+/** The row that gets the focus of a removed one. Long lists render only some rows, each with its index. */
 function rowInPlaceOf(gone: HTMLElement, list: HTMLElement): HTMLElement | null {
   return list.querySelector(`[data-index="${Math.min(Number(gone.dataset.index), Number(list.dataset.count) - 1)}"]`);
 }

@@ -17,7 +17,7 @@ export interface FormDialogProps extends Omit<DialogProps, 'error' | 'foot' | 'o
   size?: ButtonProps['size'];
   /** Gives the main button the focus, if there is nothing to type. */
   autoFocus?: boolean;
-  /** Enter saves, too. An Enter from a scanner does not. */
+  /** Enter saves, too, if `isConfirming` accepts it. */
   byEnter?: boolean;
   /**
    * Saves the form. After that the dialog closes, unless this returns `false`. Thrown errors are shown. `syncId`

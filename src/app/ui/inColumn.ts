@@ -3,7 +3,7 @@ import { isConfirming } from './keys.ts';
 
 /**
  * Attributes for the number fields in a column. Enter moves to the next one, because a number pad has no Tab key. In
- * the last one it does nothing.
+ * the last one the focus stays.
  *
  *     <NumberField {...inColumn('received')} value={…} onChange={…} />
  */

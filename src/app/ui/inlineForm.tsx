@@ -32,7 +32,7 @@ export function InlineForm({
   onCancel?: () => void;
   /** The text of the Cancel button. */
   cancel?: string;
-  /** The layout of fields and buttons. By default they stand below each other. */
+  /** The layout. By default the buttons stand below the fields. */
   className?: string;
   children: ReactNode;
 }) {

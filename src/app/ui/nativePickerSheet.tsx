@@ -6,8 +6,8 @@ import { Sheet } from './sheet.tsx';
 import { setNativeInputValue } from './typing.ts';
 
 /**
- * Opens a sheet of our own when somebody taps a list on a phone, because the built-in pickers are small and differ on
- * every device. Rendered once, in the frame of the phone layout.
+ * Opens a sheet of our own when somebody taps a select box in the phone layout, because the built-in pickers are small
+ * and differ between devices. Rendered once, in the frame.
  */
 export default function MobileNativePickerSheet() {
   const [picker, setPicker] = useState<HTMLSelectElement>();

@@ -49,13 +49,12 @@ interface PickerProps<Item> {
   picksOnTab?: boolean;
   /** Escape closes the dialog around the list, not only the list. For a list that opens automatically. */
   dialogTakesEscape?: boolean;
-  /** Enter goes to the dialog around the list, unless an arrow key has highlighted a row. */
+  /** After typing, Enter goes to the dialog, unless an arrow key has highlighted a row. */
   dialogTakesEnter?: boolean;
 }
 
 /**
- * Chooses one entry of a long list. The list opens with the focus and narrows with each key. Arrows and Enter, or a
- * scan, choose an entry.
+ * Chooses one entry of a long list. The list opens below the field, and typing narrows it.
  *
  *     <Picker label="Customer" items={customers} choice={customerChoice} chosen={customer} onPick={setCustomer} />
  *     const customerChoice = ({ id, name, phone }: Customer): Choice => ({ key: id, name, note: phone });
@@ -266,7 +265,7 @@ function PickList<Item>({
   const found = useMemo(() => findChoices(index, text), [index, text]);
   const shown = found.slice(0, SHOWN);
   const [highlighted, setHighlighted] = useState(NONE);
-  // A new search text highlights the first row again, unless the dialog takes Enter. Without a text or an arrow key no
+  // At first, a search text highlights its first row, unless the dialog takes Enter. Without a text or an arrow key no
   // row is highlighted, and Enter chooses nothing.
   const at =
     highlighted.text === text ? Math.min(highlighted.at, shown.length - 1) : text && !dialogTakesEnter ? 0 : -1;
@@ -310,7 +309,7 @@ function PickList<Item>({
    */
   function leave({ relatedTarget }: FocusEvent) {
     if (adding.current?.contains(relatedTarget)) return;
-    // Close the list only after the focus has moved: a dialog that loses an element during the move takes the focus.
+    // Close the list after the focus has moved: a dialog that loses an element during the move may take the focus.
     if (!document.documentElement.matches(':active')) return void setTimeout(() => onLeave?.());
     const left = () => document.activeElement !== field.current && onLeave?.();
     window.addEventListener('mouseup', () => setTimeout(left), { once: true });
@@ -327,7 +326,7 @@ function PickList<Item>({
     } else if (event.key === 'Enter' && dialogTakesEnter && highlighted.text !== searched) {
       return;
     } else if (event.key === 'Enter' && open && isDropdown && !searched && at < 0 && items?.some(isPicked)) {
-      // The list has opened, but nobody has searched in it. Keep the choice, and let the dialog handle Enter.
+      // Nothing is typed or highlighted. Keep the choice, and let the dialog handle Enter.
       onOpen?.(false);
     } else if (open && (event.key === 'Enter' || (picksOnTab && searched && event.key === 'Tab' && !event.shiftKey))) {
       // Keep Enter from the dialog. The list may not show the last typed characters yet, so search again.

@@ -6,10 +6,10 @@ import { dispatchInputEvents, type FormControl, isFormControl, setValueSilently 
 
 /*
  * A scanner types its code into the field that has the cursor, and ends with Enter or Tab. A detected scan leaves
- * numbers, dates, choices and passwords as they were. It confirms no dialog and presses no button. A text field of one
+ * numbers, dates and select boxes as they were. Its Enter confirms no dialog and presses no button. A text field of one
  * line keeps the scanned code, unless the screen wants it. Notes may keep codes with letters, which look like words.
  *
- * A field for barcodes has the attribute `data-takes-scans`. It receives an Enter after each scan, even if the scanner
+ * A field for barcodes has the attribute `data-takes-scans`. It receives an Enter after a scan, even if the scanner
  * sent a Tab. A dialog around it ignores this Enter, and waits for the Enter of a person. A text area with this
  * attribute starts a new line instead.
  */
@@ -67,7 +67,7 @@ const LEAST_BY_HAND_MS = 20;
 export function watchScans() {
   /** The last typed characters, which may be a scan. */
   let typed = '';
-  /** Whether only characters were pressed since `typed` began, so that the next one may belong to it. */
+  /** Whether the next character may belong to `typed`. */
   let goesOn = false;
   /** Whether two keys were down at once, which hardly any scanner does. */
   let isByHand = false;
@@ -208,7 +208,7 @@ function keepFromPage(event: Event) {
 type Kind = 'scans' | 'codes' | 'search' | 'text' | 'lines' | 'password' | 'other';
 
 /**
- * Decides what happens to a text that arrived at the speed of a scanner. "typed": a person typed it after all. "field":
+ * Decides what happens to a text that arrived at the speed of a scanner. "typed": it counts as typed by hand. "field":
  * the field takes it as a barcode. "text": it stays in the field as a part of its text. "stray": the field gets its old
  * text back, and the screen takes or refuses the code.
  */
@@ -217,8 +217,8 @@ export function placeOfScan(
   kind: Kind,
   is: { isByHand?: boolean; isAmidTyping?: boolean; isKnown?: boolean; isWanted?: boolean } = {},
 ): 'typed' | 'field' | 'text' | 'stray' {
-  // People type a familiar password as fast as a scanner. Nobody types 12 digits that fast: they come from a scanner
-  // that presses the next key before it releases the last one.
+  // People type a familiar password as fast as a scanner. But 12 digits count as a scan, because some scanners press
+  // the next key before they release the last one.
   if (is.isByHand && kind !== 'other' && !/^\d{12,}$/.test(code)) return 'typed';
   const takesScans = kind === 'scans' || kind === 'codes';
   const isShortBarcode =
@@ -246,7 +246,7 @@ function kindOf(target: EventTarget | null): Kind {
 /** The field's text after a scan. The barcode replaces a search, but not the quantity before it: "3*". */
 function withCode(field: FormControl, before: string, code: string): string {
   if (!(field instanceof HTMLTextAreaElement)) return (/^[\d.]+\*/.exec(before)?.[0] ?? '') + code;
-  // The whole text was selected, so the scan has replaced it.
+  // If the whole text was selected, the scan has replaced it.
   const kept = field.value === code ? '' : before.trim();
   return `${kept && `${kept}\n`}${code}\n`;
 }

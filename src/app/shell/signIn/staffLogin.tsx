@@ -119,7 +119,7 @@ function EndedNotice({ name, why }: EndedSignIn) {
   );
 }
 
-/** Shows that the last person was signed out because they have no shift now. */
+/** Shows that the last person was signed out because they had no shift. */
 function LockNotice() {
   const [hours] = useState(lockReason);
   if (!hours) return null;

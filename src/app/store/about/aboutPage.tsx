@@ -20,7 +20,7 @@ export default function AboutPage() {
       <section className={cx(look.card, 'p-5')}>
         <Product />
       </section>
-      {/* Empty in a browser, which has nothing to install. */}
+      {/* Empty on a till in a browser. */}
       <section className={cx(look.card, 'about-app-card space-y-6 p-5 empty:hidden phone:p-4')}>
         {desktop?.updater && <DesktopUpdates desktop={desktop} updater={desktop.updater} />}
         <AndroidUpdates />

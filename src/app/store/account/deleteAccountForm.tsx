@@ -11,7 +11,7 @@ export function DeleteAccountForm({ email }: { email: string }) {
 
   async function deleteAccount() {
     await askAccount('account', { currentPassword, confirmEmail }, 'Failed to delete account.', 'DELETE');
-    // Reload the page, because all data in it belonged to the deleted account.
+    // Reload the page, because its data belonged to the deleted account.
     forgetBound();
     location.assign('/');
     return false;

@@ -23,7 +23,7 @@ export interface Editing {
   setOpen: (open: boolean) => void;
 }
 
-/** A device with its settings for admins. The tax registration is shown only if the shop issues invoices. */
+/** A device with its settings for admins. */
 export function DeviceRow({
   device,
   name,

@@ -33,7 +33,7 @@ import { useListActions, type Waiting } from './ownSaves.ts';
 
 const CUSTOM = { name: 'Custom', kind: 'deduction', amountType: 'fixed' } as const;
 
-/** The standing pay adjustments of a person, up to ten. Each is saved separately. */
+/** The standing pay adjustments of a person. Each is saved separately. */
 export function UserPayAdjustmentsEditor({ userId }: { userId: number }) {
   const adjustments = useUserPayAdjustments(userId);
   const { waiting, error, act } = useListActions('user-pay-adjustments');

@@ -80,7 +80,7 @@ export function UserSchedulesEditor({ user }: { user: StaffUser }) {
                   waiting={waiting}
                   onSave={async (formOver, onSaved) => {
                     const run = async () => {
-                      // The route needs all fields.
+                      // This replaces all fields.
                       await createUserSchedule(formOver(latestOf(schedule, await listUserSchedules(userId))));
                       onSaved();
                     };
