@@ -46,7 +46,7 @@ function moreNotices(): Plugin {
 export default defineConfig({
   plugins: [react(), tailwindcss(), moreNotices()],
   resolve: { alias: [{ find: /^barcode-decoder\.wasm/, replacement: barcodeDecoder() }] },
-  // Every font and picture stays a file: the page's security policy takes no fonts from within a stylesheet.
+  // Fonts and pictures stay files, unless they are imported with `?inline`.
   // A test measures how much the first visit loads.
   build: {
     outDir: 'dist/page',

@@ -187,7 +187,7 @@ const ENTRY_ID = /"(?:id|syncId|requestId)":"[\da-f-]{36}-0"/;
 
 /**
  * Sends a request with an idempotency key. A retry after a lost answer gets the same key, so that the server applies
- * the change once. If somebody closes a dialog of `useRecording` after a lost answer and enters the same values in a
+ * the change once. If somebody closes a dialog of `useRecording` after a lost answer and sends the same values from a
  * new one, that counts as a retry, too.
  */
 async function fetchOnce(path: string, init: RequestInit & { headers: Headers; body: string | null }) {

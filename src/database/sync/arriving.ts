@@ -32,8 +32,8 @@ export interface RowOutcome {
 
 /**
  * Stores rows of one table that come from another database, and returns what became of each, in the same order. A row
- * is first looked up by its sync id. A new row keeps its id if possible. Otherwise it gets a free one, and rows that
- * refer to it by the old id still find it. A refused row does not stop the others.
+ * with a sync id is looked up by it. A new row keeps its id if possible. Otherwise it gets a free one, and
+ * `rememberIds` stores the old one. A refused row does not stop the others.
  *
  * Call this within a transaction, with some hundred rows at a time, and for parents before the rows that refer to them.
  */
@@ -60,7 +60,7 @@ export async function storeArriving(
   });
 }
 
-/** Returns a function that reads a sent record. It takes only fields that the table has, and ignores all others. */
+/** Returns a function that reads a sent record. It takes only fields that the table has. */
 function rowReader(table: SQLiteTable, { orvekAccountId }: Arrival): (record: ArrivingRecord) => ArrivingRow {
   const fields = Object.entries(getTableColumns(table)).filter(([field]) => field !== 'id');
   return (record) => {

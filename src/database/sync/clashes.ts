@@ -8,8 +8,8 @@ import { type Arrival, STORE_SERVER } from './knownRows.ts';
 import { syncRulesOf } from './steps.ts';
 
 /**
- * Settles a conflict over something that only one row may have. Neither row is refused, or everything that refers to it
- * would be lost. Returns whether there was a conflict.
+ * Settles a conflict over something that only one row may have. Neither row is refused, because others may refer to it.
+ * Returns whether there was a conflict.
  *
  * - Of two open clock-ins of a person, the older one is ended.
  * - Of two equal values, such as usernames, the store server changes the arriving one, and a device changes its own.

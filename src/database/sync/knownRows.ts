@@ -18,8 +18,8 @@ export interface Arrival {
    */
   keepsIds?: true;
   /**
-   * Whether a row was here and was deleted. Fields without a foreign key keep its id. If they are optional, they
-   * drop an id that never had a row here, because another row may get it later.
+   * Whether a row was deleted. Fields without a foreign key may keep its id. If they are optional, they drop other
+   * unknown ids, because another row may get them later.
    */
   wasDeleted?: (table: SQLiteTable, ref: RowRef) => Promise<boolean>;
 }

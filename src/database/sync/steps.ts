@@ -28,8 +28,8 @@ interface TableFacts<Field extends string = string> {
   sameBy?: readonly string[];
   /**
    * Two devices may give different records a value that only one may have, such as a username. One of the two records
-   * then gets the value that these functions make. Each unique index, except on sync ids, needs this, `sameBy`, or a
-   * rule in `settleClash`.
+   * then gets the value that these functions make. A unique index usually needs this, `sameBy`, or a rule in
+   * `settleClash`.
    */
   onlyOneHas?: { readonly [Name in Field]?: (taken: string, attempt: number) => string | null };
   /**
@@ -39,8 +39,8 @@ interface TableFacts<Field extends string = string> {
   merges?: { readonly [Name in Field]?: Merge };
   /**
    * The final values of `status`, in steps. The first decision that arrives is kept, with the record as its device had
-   * it. After that, devices can only go on to a later step, or delete the record. Null if a later status may replace
-   * any other, or if the store server has a rule of its own.
+   * it. After that, edits by devices are ignored, except to a later step. Null if a later status may replace any other,
+   * or if the store server has a rule of its own.
    */
   final?: readonly (readonly string[])[] | null;
   /**
@@ -49,7 +49,7 @@ interface TableFacts<Field extends string = string> {
    */
   syncedSeparately?: readonly Field[];
   /**
-   * A condition in SQL, for a table that grows every day: the rows from the time ?2 on. Include older rows that were
+   * A condition in SQL, for a table that keeps growing: the rows from the time ?2 on. Include older rows that were
    * still open at that time, or a device would never learn how they ended.
    */
   recent?: string;
@@ -64,7 +64,7 @@ interface TableFacts<Field extends string = string> {
  */
 export type Merge = 'whole' | 'sum' | 'counts' | readonly string[];
 
-/** Every table, in the order in which rows are stored: parents before the rows that refer to them. */
+/** The tables in the order of a snapshot, each after the others that it refers to. */
 const TABLES: { [Name in keyof typeof schema]: SyncRules<(typeof schema)[Name]> | null } = {
   orvekAccountsTable: { key: 'orvekAccount', topic: null, isOnlyFetched: true },
   branchesTable: { key: 'branches', topic: 'branches', isIdentity: true },
@@ -154,7 +154,7 @@ const TABLES: { [Name in keyof typeof schema]: SyncRules<(typeof schema)[Name]> 
     merges: { snapshot: 'whole' },
     recent: `closed_at >= ?2 OR (${CASH_VARIANCE} < 0 AND (short_paid_at IS NULL OR short_paid_at >= ?2))`,
   },
-  // Devices always get the last reading, because the next one continues its number.
+  // Devices get the last reading, because the next one continues its number.
   zReadingsTable: {
     key: 'zReadings',
     topic: null,

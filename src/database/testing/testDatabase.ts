@@ -4,7 +4,7 @@ import { openNodeDatabase } from '../node.ts';
 
 let schema: Promise<string> | undefined;
 
-/** A new database in memory, with the tables of all migrations. */
+/** A new database in memory, with the latest schema. */
 export async function openTestDatabase(): Promise<Database> {
   schema ??= readFinishedSchema();
   const database = openNodeDatabase(':memory:');

@@ -56,7 +56,7 @@ export function assignToDay(time: ClockedTime, shiftsOn: (day: string) => DayShi
 }
 
 /**
- * Whether somebody came early for their next duty while the last one was still running, as a guard may. Somebody who
+ * Guesses whether somebody came for the next duty while the last one was still running, as a guard may. Somebody who
  * was only back from a break would leave soon after the end of the last duty.
  */
 const isEarly = ({ clockIn, clockOut }: ClockedTime, minutes: number): boolean =>

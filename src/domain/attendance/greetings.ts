@@ -52,10 +52,7 @@ function describeArrival(
 export const isSlightlyLate = (lateBy: number | null): boolean =>
   lateBy !== null && lateBy > 0 && lateBy <= ON_TIME_MINUTES;
 
-/**
- * The heading above the reason why a scan was refused. `status` is the HTTP status of the response; 0 if there was
- * none.
- */
+/** The heading above the reason why a scan failed. `status` is the HTTP status if the scan was refused. */
 export function failureTitle(status = 0): string {
   if (status === 400 || status === 404) return 'Badge not recognized';
   return status === 403 ? 'Not clocked in or out' : 'Time clock not available';

@@ -59,7 +59,7 @@ export interface LogLine {
   day: AttendanceDayGroup;
   /** The number of the shift, from 1; absent for the line of the whole day. */
   shift?: number;
-  /** The time record that can be edited on this line. For a day with several, it is the first. */
+  /** The time record of this line; for a whole day, the first of its segments. */
   record: AttendanceRecord;
   from: string;
   until: string | null;

@@ -1,6 +1,6 @@
 import { ROLES, type Role } from '../people.ts';
 
-/** The rights that a position gives. They become the role of everybody who gets the position. */
+/** A position gives one of these roles to the people who get it. */
 export const ACCESS_LEVELS = ROLES;
 export type AccessLevel = Role;
 

@@ -94,7 +94,7 @@ const appendNote = (notes: string | null, line: string) => (notes?.trim() ? `${n
 
 /**
  * Whether the time records of a day are final. Those of this month and the three months before it can be corrected. An
- * older one can only be ended, if it is still open.
+ * older one can still be ended, if it is open.
  */
 export function isFinalDay(day: string, now = new Date()): boolean {
   const { year, month } = calendarAt(now);

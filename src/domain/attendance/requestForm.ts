@@ -60,8 +60,7 @@ export function draftOf(request: AttendanceRequest): RequestDraft {
 }
 
 /**
- * The body of the request to the server, with all details of its type. An empty reason clears the stored one, and a
- * missing one would keep it.
+ * The fields of a request that can be edited. An empty reason clears the stored one, and a missing one would keep it.
  */
 export function requestBody(draft: RequestDraft) {
   const { type, targetDate, reason } = draft;

@@ -1,7 +1,7 @@
 export const VALID_KINDS = ['deduction', 'addition'] as const;
 export const VALID_AMOUNT_TYPES = ['percentage', 'fixed'] as const;
 
-/** The most standing adjustments that one person can have, paused ones included. */
+/** No more standing adjustments can be added to a person who has this many, paused ones included. */
 export const MAX_PER_USER = 10;
 export const MAX_ADJUSTMENT_NAME = 60;
 export const MAX_ADJUSTMENT = 1_000_000;

@@ -12,7 +12,7 @@ import { useTerminal } from './terminal.ts';
 /** Debounces the messages: after a burst of changes, only the last state is sent. */
 const DELAY_MS = 100;
 
-/** Sends the cart and the payment to the customer display whenever they change. */
+/** Sends the cart and the payment to the customer display. */
 export function useDisplayFeed(totals: CartTotals) {
   const payment = useTerminal((terminal) => terminal.payment);
   const isPaying = useTerminal((terminal) => terminal.dialog === 'payment');

@@ -41,7 +41,7 @@ const enter = (text: string, priceMode: PriceType = 'piece', highlighted?: numbe
 };
 
 test.each([
-  // A whole barcode, in upper or lower case.
+  // A whole barcode. Case doesn't matter.
   [' 4800011 ', 'wholesale', '1 wholesale of 1'],
   ['3*4800011', 'piece', '3 piece of 1'],
   ['r2', 'wholesale', '1 piece of 2'],
@@ -84,7 +84,7 @@ test.each([
   ['4800024000031', '1 piece of 12'],
   // The barcode of a piece without its last digit must not find the carton, whose barcode contains these digits.
   ['480007700001', 'No product found for "480007700001".'],
-  // A part that several barcodes share finds none of them. Nor does a short end of a barcode, or a short number after
+  // The beginning of several barcodes finds none of them. Nor does a short end of a barcode, or a short number after
   // many zeros.
   ['4800016000', 'No product found for "4800016000".'],
   ['6000028', 'No product found for "6000028".'],

@@ -16,8 +16,7 @@ import { changeCart, changeTerminal, currentTerminal } from './terminal.ts';
 /**
  * The field that takes the place of a line's quantity. The cart changes while the cashier types, so that they can tell
  * the customer the price. Leaving the field applies what was typed, also with Escape. An unfinished "0." restores the
- * old quantity. When a pack is added to an existing line, only the quantity of that pack is typed, and "0" removes only
- * the pack.
+ * old quantity. With `onTopOf`, only the quantity of the new pack is typed, and "0" removes only the pack.
  */
 export function QuantityEditor({ item: { cartKey, name, qty } }: { item: CartItem }) {
   const [onTopOf] = useState(() => currentTerminal().editing?.onTopOf ?? 0);

@@ -34,7 +34,7 @@ export function LoyaltyPanel({ totals }: { totals: CartTotals }) {
   );
 }
 
-/** The loyalty panel for phones. It is a part of the payment dialog, because only there is room for it. */
+/** The loyalty panel of the payment dialog. */
 export function PhoneLoyaltyPanel({ totals }: { totals: CartTotals }) {
   const id = useTerminal((terminal) => terminal.payment.loyaltyCustomerId);
   const isSearching = useTerminal((terminal) => terminal.attaching);

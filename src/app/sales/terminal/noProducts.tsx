@@ -5,7 +5,7 @@ import type { LoadedCatalogue } from './useCatalogue.ts';
 /** The look of a message among the tiles or in the search results. */
 const INSIDE = 'border-0! bg-transparent! py-6!';
 
-/** Shown in place of the products if there are none. Says why. */
+/** Shown in place of the products if there are none. */
 export function NoProducts({
   loaded,
   search,

@@ -34,7 +34,7 @@ import { useStrayScans } from './useStrayScans.ts';
 import { useTerminalKeys } from './useTerminalKeys.ts';
 import { useSellViewMode } from './viewMode.ts';
 
-/** The page where cashiers sell, and the first one after the sign-in. */
+/** The page where cashiers sell. */
 export function SellPage() {
   const { user, may } = useAuth();
   // People who only oversee branches have no till, so they start on the dashboard.
@@ -42,7 +42,7 @@ export function SellPage() {
   return !user || maySell(user) ? <SellTerminal /> : <TillLocked />;
 }
 
-// Loaded after the page, because only shops that print invoices need this note.
+// Loaded after the page, because only shops that chose invoices need this note.
 const LazyInvoiceNote = lazy(() => fetchUntilThere(() => import('./invoiceNote.tsx')));
 const InvoiceNote = (props: ComponentProps<typeof LazyInvoiceNote>) => (
   <Suspense>

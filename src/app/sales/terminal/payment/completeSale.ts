@@ -52,8 +52,8 @@ const obstacles: Record<PaymentMethod, (amountDue: number, payment: Payment) => 
 };
 
 /**
- * Stores the sale that the screen shows. Rejects if that fails, and leaves the sale as it was. With `approvalNeeded`, a
- * supervisor has to approve wholesale prices first.
+ * Stores the sale that the screen shows. Rejects if that fails, and keeps the cart. With `approvalNeeded`, a supervisor
+ * has to approve wholesale prices first.
  */
 export async function completeSale(
   totals: CartTotals,

@@ -161,7 +161,7 @@ function Debt({ customer, amount, onChange }: { customer: Customer; amount: numb
   );
 }
 
-/** Adds a customer with only a name and phone number. Other details can be added later on the Customers page. */
+/** Adds a customer with only a name and phone number. */
 function NewCustomer({ name, onAdded }: { name: string; onAdded: (customer: Customer) => void }) {
   const [phone, setPhone] = useState('');
   const { isBusy, error, act, forgetError } = useAct();

@@ -19,9 +19,7 @@ export interface PaymentChoice {
   choose(): string | undefined;
 }
 
-/**
- * The payment methods for this sale, in the order of the buttons. Refunds for returned empties are only paid in cash.
- */
+/** The payment methods for this sale, in the order of the buttons. With `refundDue`, only cash can be chosen. */
 export function usePaymentMethods({ refundDue }: Pick<CartTotals, 'refundDue'>): PaymentChoice[] {
   const wallet = useShiftEwallet();
   const hasWallet = wallet.state === 'open';

@@ -185,9 +185,8 @@ function overLimit(customer: Customer, amount: number): string | undefined {
 }
 
 /**
- * Remembers that the cashier confirmed the sale while its reference number was still being checked, and confirms it
- * after the check. If the payment or the amount has changed by then, the cashier must confirm again. A scan of the next
- * customer's goods changes nothing, because the page puts the reference number back at once.
+ * Remembers that the cashier confirmed the sale while its reference number was still being checked, and calls `confirm`
+ * after the check. If the payment or the amount has changed by then, the cashier must confirm again.
  */
 function useEarlyYes({
   isChecking,
@@ -211,7 +210,7 @@ function useEarlyYes({
   return [isConfirmed, () => setConfirmed(shown)];
 }
 
-/** The error of the last try, until the payment or its approval changes. */
+/** An error that disappears when the payment or the approval changes. */
 function useErrorOfPayment(): [error: string, setError: (text: string) => void] {
   const payment = useTerminal((terminal) => terminal.payment);
   const approval = useTerminal((terminal) => terminal.approval);
@@ -226,7 +225,7 @@ function useErrorOfPayment(): [error: string, setError: (text: string) => void] 
   ];
 }
 
-/** The sums that lead to the total, only in the phone layout. */
+/** The subtotal, discounts and VAT, only in the phone layout. */
 function Parts({ totals }: { totals: CartTotals }) {
   const { allDiscounts, sub, tax, vatType } = totals;
   const parts = [

@@ -19,13 +19,13 @@ export async function printSaleReceipt(receipt: ReceiptData, orderId: number, se
   if (!settings || receiptTemplate === 'orvek') return printStandard();
 
   function printInstead(reason: string) {
-    // This long message may come with every receipt. It closes with the next payment, or it would cover the change.
+    // This long message may come with every receipt. The next payment closes it.
     whenPaymentOpens(toast(`${reason} — printing Orvek Standard receipt instead.`));
     printStandard();
   }
   try {
     const terminal = await fetchInvoiceTerminal();
-    // This needs no message, because the till always shows what is missing for invoices.
+    // This needs no message, because the till shows what is missing for invoices.
     if (missingForInvoice({ settings, terminal }).length > 0) return printStandard();
 
     const stamp = await issueInvoiceNumber(orderId, receiptTemplate);

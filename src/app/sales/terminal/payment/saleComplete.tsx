@@ -17,7 +17,7 @@ import { ReceiptPreview } from './receiptPreview.tsx';
 export default function SaleCompleteDialog({ sale }: { sale: CompletedSale }) {
   const { data: settings } = useSettings();
   const { user } = useAuth();
-  // Created only once, so that the printed receipt says the same as the preview.
+  // Created once, so that the printed receipt has the same time as the preview.
   const [receipt] = useState(() => saleReceipt(sale, settings, user?.fullName));
   useFirstLook();
 
