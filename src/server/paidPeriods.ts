@@ -6,8 +6,8 @@ import { payrollPaymentsTable as t } from '../database/schema/index.ts';
 const TEN_MINUTES = 600_000;
 
 /**
- * Stores what was paid for pay periods once they are over ("kept pay"), so that later changes of hours leave it alone.
- * Checks every ten minutes until the returned function is called.
+ * Stores the final pay of paid periods ("kept pay"), so that later changes of hours leave it alone. Checks every ten
+ * minutes until the returned function is called.
  */
 export function watchPaidPeriods(openWork: () => Work): () => void {
   const report = (error: unknown) => console.error('[payroll] what was paid is not noted yet:', describeError(error));

@@ -8,8 +8,8 @@ import type { Bcrypt, WithBcrypt } from '../api/frame/host.ts';
 const MOST_AT_ONCE = 2;
 
 /**
- * Hashes passwords beside the other requests, one at a time for each queue. Free places go to the queues in turn, so a
- * long queue doesn't block the others.
+ * Hashes passwords, one at a time for each queue. Free places go to the queues in turn, so a long queue doesn't block
+ * the others.
  */
 export class PasswordQueue {
   readonly #bcrypt: Bcrypt;

@@ -26,7 +26,7 @@ type Check = (value: unknown) => unknown;
 /** The two tables that are left out are not synced. */
 type Tables = Omit<typeof schema, 'sessionTable' | 'syncOutboxTable'>;
 
-/** The database doesn't check JSON, so each JSON column needs a check here. The types don't match if one is missing. */
+/** The database doesn't check JSON, so synced JSON columns need a check. The types don't match if one is missing. */
 const CHECKS: {
   [Name in keyof Tables as JsonField<Tables[Name]> extends never ? never : Name]: Record<
     JsonField<Tables[Name]>,

@@ -65,7 +65,7 @@ export class Sessions {
 
   /**
    * Finds the session of the browser with this secret, and ends the session of the browser's previous secret. An
-   * unknown browser gets a new session, which lasts only for this request unless somebody signs in.
+   * unknown browser gets a new session, which lasts only if an account is bound.
    */
   find(secret: string | undefined): BrowserSession {
     if (!secret) return newSession('');

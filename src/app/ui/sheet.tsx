@@ -5,7 +5,7 @@ import { rememberFocus } from './focus.ts';
 import { useIgnoreSecondClick } from './secondClick.ts';
 
 /**
- * A list of choices at the bottom of a phone. A tap beside it closes it. Render it only while it is open:
+ * A sheet of choices at the bottom of a phone. A tap beside it closes it. Render it only while it is open:
  * `{open && <Sheet label="Platform" onClose={close}>…</Sheet>}`. For questions and forms use `Dialog`.
  */
 export function Sheet({

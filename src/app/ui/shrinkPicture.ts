@@ -14,7 +14,7 @@ export async function shrinkPicture(file: Blob, rule: PictureRule): Promise<Pict
     throw new Error("Couldn't read that image — try a different file.");
   });
   try {
-    // Lower the quality first and the size only after that, so that a long screenshot stays legible.
+    // A long screenshot is easier to read at a low quality than at a small width.
     for (let width = rule.width; width >= SMALLEST; width = Math.round(width * 0.75)) {
       const canvas = draw(image, width, rule);
       for (let quality = rule.quality ?? 0.85; quality > 0.3; quality -= 0.1) {

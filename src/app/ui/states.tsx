@@ -48,9 +48,8 @@ export function Loaded<Data>({
 }
 
 /**
- * The message in place of data that could not be loaded, so that nobody takes the list for empty. Use `line` for a
- * small part of a page: `<NotLoaded line title="Couldn't load the stock of this branch." error={error} again={refetch}
- * />`
+ * The message that data could not be loaded, with a button to try again. Use `line` for a small part of a page:
+ * `<NotLoaded line title="Couldn't load the stock of this branch." error={error} again={refetch} />`
  */
 export function NotLoaded({
   title,

@@ -9,9 +9,9 @@ let redraw = () => {};
 let toasts = 0;
 
 /**
- * Shows a short message and returns a function that removes it. Don't use it for failures: show them where the person
- * is looking. Use `atTop` if the message would otherwise cover the thing that it is about. A long message is always at
- * the top, because it would cover the cart for too long.
+ * Shows a short message and returns a function that removes it. If you can, show failures where the person is looking
+ * instead. Use `atTop` if the message would otherwise cover the thing that it is about. A long message is always at the
+ * top, because it would cover the cart for too long.
  */
 export function toast(text: string, { atTop = false } = {}): () => void {
   clearTimeout(hiding);

@@ -19,7 +19,7 @@ export function useTypedChoice(tell: (isDone: boolean) => void) {
     latest.current(isDone);
   }
 
-  // An Escape closes the dialog without a blur event. Its form may keep the typed values for the next time.
+  // Escape closes the dialog without `onBlur`. Its form may keep the typed values for the next time.
   // biome-ignore lint/correctness/useExhaustiveDependencies: only when the field is removed
   useLayoutEffect(() => () => void (typing.current && end(true)), []);
 

@@ -5,9 +5,8 @@ type Field = SyntheticEvent<HTMLInputElement>;
 const NO_INPUT = { isByHand: false, isAllThereIs: false };
 
 /**
- * For fields with a number or a time: the first typed key replaces the old value, unless somebody has selected a part of
- * it. The click that focuses the field selects the whole value. Another click can set the cursor, but never at the
- * start: 100 typed there would turn 275.00 into 100275.00.
+ * For fields with a number or a time: Tab or a click into the field selects the whole value, so that typing replaces
+ * it. Another click can set the cursor, but never at the start: 100 typed there would turn 275.00 into 100275.00.
  *
  *     const { typed, ...marking } = useReplaceOnTyping(value);
  *     <input {...marking} value={value} onChange={({ target }) => onChange(typed(target.value))} />

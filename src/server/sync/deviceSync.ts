@@ -105,7 +105,7 @@ const MOST_ENTRIES = 50;
 const MOST_REFERENCES = 500;
 
 /**
- * Reads that a device passes on to this server, because it has only a part of the history. Each has its path below
+ * Reads that a device passes on to this server, because it may lack some of the records. Each has its path below
  * `/sync`, and the path of the route that does the work.
  */
 const HISTORY_READS: readonly [string, string][] = [

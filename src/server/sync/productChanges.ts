@@ -5,7 +5,7 @@ import { lastChangeTime, PRODUCT_LIST_CHANGES } from './changeTracking.ts';
 const DAY = 86_400_000;
 /**
  * The most changed products that are listed one by one, because reading them takes ten milliseconds. If more have
- * changed, the page fetches the whole list again, which delays no sale.
+ * changed, the page fetches the whole list again.
  */
 const MOST_CHANGED = 200;
 
