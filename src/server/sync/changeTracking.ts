@@ -44,9 +44,10 @@ export async function forgetOldChanges(database: Database): Promise<void> {
   const [oldest, latest] = [now - DAYS_REMEMBERED * DAY, now + DAY];
   await database.withTransaction(async (tx) => {
     await tx.run(
-      `INSERT INTO forgotten_changes
-       SELECT max(at) FROM row_changes WHERE at < ?1 UNION SELECT max(at) FROM row_changes WHERE at > ?2
-       UNION SELECT max(last_seen_at) FROM paired_devices WHERE last_seen_at > ?2
+      `INSERT INTO forgotten_changes SELECT at FROM (
+         SELECT max(at) AS at FROM row_changes WHERE at < ?1 UNION SELECT max(at) FROM row_changes WHERE at > ?2
+         UNION SELECT max(last_seen_at) FROM paired_devices WHERE last_seen_at > ?2
+       ) WHERE at IS NOT NULL
        ON CONFLICT DO NOTHING`,
       [oldest, latest],
     );
