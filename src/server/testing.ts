@@ -33,7 +33,7 @@ export interface TestShop {
   mails(): Promise<string[]>;
   /** Restarts the server on the original data, with any changed settings. */
   restart(changes?: Partial<Settings>): Promise<void>;
-  /** Copies all data, as the shop's backup does. */
+  /** Copies the database, as the shop's backup does. */
   backUp(): Promise<Backup>;
   close(): Promise<void>;
 }

@@ -94,7 +94,7 @@ export const useCategories = () => useQuery({ queryKey: ['categories'], queryFn:
 export const usePromotionList = () => useQuery({ queryKey: ['promotions'], queryFn: listPromotions });
 export const useSuppliers = () => useQuery({ queryKey: ['suppliers'], queryFn: listSuppliers });
 
-/** The products to order now, because they would run out before a delivery. The most urgent come first. */
+/** The products to order now. */
 export const useReorderSuggestions = (isWanted: boolean) =>
   useQuery({
     queryKey: ['reorderSuggestions'],

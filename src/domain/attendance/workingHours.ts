@@ -48,8 +48,8 @@ export function hoursForPayroll(day: string, { override, weekly, person }: Sched
 }
 
 /**
- * Whether somebody is off on a day. Without weekly hours they are off only if that was entered for the day. Leave does
- * not make a workday a day off.
+ * Whether somebody is off on a day. Without a weekly schedule, a day off must be entered for the date. Leave does not
+ * make a workday a day off.
  */
 export function isDayOff(day: string, schedules: Schedules): boolean {
   const { weekly, override } = schedules;

@@ -5,7 +5,7 @@ export interface ProductBranchOverride {
 }
 
 export const OVERRIDE_MODES = ['include', 'exclude'] as const;
-/** "include": only branches with this mode sell the product. "exclude": the product is not for this warehouse. */
+/** "include": available only at branches with this mode and at warehouses. "exclude": not at this warehouse. */
 export type OverrideMode = (typeof OVERRIDE_MODES)[number];
 
 export function isProductAvailableAtBranch(

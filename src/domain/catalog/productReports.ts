@@ -23,10 +23,7 @@ export interface EmptiesOnHandGroup {
   items: { id: number; name: string; stock: number; costPrice: number; depositValue: number }[];
 }
 
-/**
- * A product to order now: it would run out before the next delivery, or its stock is at the reorder point that somebody
- * has set.
- */
+/** A product to order now: it sells out soon, or its stock has reached the reorder point that somebody has set. */
 export interface ReorderSuggestion {
   id: number;
   name: string;
@@ -36,7 +33,7 @@ export interface ReorderSuggestion {
   supplierName: string | null;
   leadTimeDays: number;
   velocityPerDay: number;
-  /** Null if nothing was sold within `REORDER_VELOCITY_WINDOW_DAYS`. */
+  /** Null without net sales within `REORDER_VELOCITY_WINDOW_DAYS`. */
   daysOfStockLeft: number | null;
   /** The stock at which to reorder, if somebody has set it. Null to compute it from the sales. */
   reorderPoint: number | null;

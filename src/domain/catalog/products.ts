@@ -31,7 +31,7 @@ export interface ProductRecord {
   /** The photo as a data URL, or a link to it. */
   imageUrl: string | null;
   /**
-   * Barcodes that sell the product in the price mode of the cart. `retailBarcodes` always sell it retail, and
+   * Barcodes that sell the product in the price mode of the cart. `retailBarcodes` sell it retail, and
    * `wholesaleBarcodes` wholesale.
    */
   barcodes: string[];
@@ -76,7 +76,7 @@ export function applyProductChanges(list: ProductRecord[], { products, gone }: P
   return [...byId.values()].sort((a, b) => a.id - b.id);
 }
 
-/** Whether a product has no price yet. New products often have none. */
+/** Whether a product has neither a retail nor a wholesale price. */
 export const hasNoPrice = (product: Pick<ProductRecord, 'pricePiece' | 'priceWholesale'>): boolean =>
   !isSellableInMode(product, 'piece') && !isSellableInMode(product, 'wholesale');
 
@@ -87,7 +87,7 @@ export function isSellableInMode(
   return (mode === 'wholesale' ? product.priceWholesale : product.pricePiece) > 0;
 }
 
-/** All barcodes of a product, including those that set the price mode. */
+/** All barcodes of a product, including those that set the price type. */
 export const allBarcodes = ({ barcodes, retailBarcodes, wholesaleBarcodes }: Barcodes): string[] => [
   ...barcodes,
   ...retailBarcodes,

@@ -29,7 +29,7 @@ export interface Promotion {
   createdAt: string;
 }
 
-/** A promotion as the form sends it. Fields that its kind does not use are absent. */
+/** A promotion as the form sends it. */
 export interface PromotionForm {
   /** Identifies a new promotion, so that a retry does not add it twice. The screen generates this id. */
   syncId?: string;

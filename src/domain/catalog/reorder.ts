@@ -11,8 +11,8 @@ export type StockAndSales = Pick<
 > & { sold: number; leadTimeDays: number };
 
 /**
- * The products to order now, the ones that run out first on top. Without a reorder point, the stock must last until the
- * next delivery and `bufferDays` longer.
+ * The products to order now, sorted by `daysOfStockLeft`. Without a reorder point, the stock must last for the lead
+ * time and `bufferDays` longer.
  */
 export function reorderSuggestions(products: readonly StockAndSales[], bufferDays: number): ReorderSuggestion[] {
   return products

@@ -48,8 +48,8 @@ export interface StockTakeCount {
   countedBy: number | null;
   countedByName: string | null;
   /**
-   * Whether the stock was corrected after the count. Nobody can tell whether the count already includes the correction,
-   * so the product has to be counted again.
+   * Marks a doubtful count: the stock was corrected after it, and nobody can tell whether it already includes the
+   * correction.
    */
   isCorrected?: true;
 }
@@ -90,10 +90,7 @@ export interface StockTakeCountsForm {
   removed?: number[];
 }
 
-/**
- * Merges the counts that the server returned after a save into all counts of the session. The response has only the
- * saved ones.
- */
+/** Merges the counts that a save returned into all counts of the session. The response has only the saved ones. */
 export function applySavedCounts(
   counts: StockTakeSession['counts'],
   saved: StockTakeSession['counts'],
@@ -132,7 +129,7 @@ export function compareCounts(
     if (counted === undefined) return [];
     const variance = stockVariance(product, counted);
     const worth = Math.abs(variance) * (Number(product.costPrice) || 0);
-    // Round here so that the totals agree: a part of a kilo rarely costs whole centavos.
+    // A part of a kilo rarely costs whole centavos.
     const impact = product.allowFraction ? Math.round(worth * 100) / 100 : worth;
     return [{ product, counted, variance, impact }];
   });

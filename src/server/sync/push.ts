@@ -40,7 +40,7 @@ export interface PushResult {
 }
 
 /**
- * Applies the changes that a device has sent, in their order. A refused one leaves nothing behind and does not stop the
+ * Applies the changes that a device has sent, in their order. A refused one is rolled back and does not stop the
  * others.
  */
 export async function applyEntries(
@@ -125,7 +125,7 @@ async function applyEntry(work: Work, entry: Body, arrival: Arrival, movedAt: nu
   }
 }
 
-/** Signs somebody out in all browsers if a device sends a new password for them. */
+/** Signs somebody out at the store server if a device sends their new password. */
 async function signOutWithNewPassword(work: Work, staff: Body, arrival: Arrival): Promise<void> {
   if (!('passwordHash' in Object(staff.changes))) return;
   const { sql, session, host, afterCommit } = work;
@@ -143,7 +143,7 @@ const BROUGHT_ONCE = new Map<SQLiteTable, string>([
 
 /**
  * Refuses an update that has to wait for its insert, because the device will send the refused insert again. If the
- * update were stored as a whole record, the insert would change nothing, and a product would lose its stock.
+ * update were stored as a whole record, a product would lose its stock.
  */
 async function awaitInsert(work: Work, table: SQLiteTable, record: Body, arrival: Arrival): Promise<void> {
   const rest = BROUGHT_ONCE.get(table);
@@ -192,10 +192,7 @@ async function resendPerson(work: Work, people: typeof usersTable | typeof custo
   }
 }
 
-/**
- * Moves the records of a closed branch to another one. The store server does this, because devices have only a part of
- * those records.
- */
+/** Empties a branch that a device has closed, because the device may not have all records of the branch. */
 async function clearBranch(work: Work, id: number, { mergedIntoSyncId }: Body, arrival: Arrival): Promise<void> {
   const [mergedInto] = await findRowIds(work.sql, branchesTable, [{ syncId: mergedIntoSyncId }], arrival);
   await clearBranches(work, [id], mergedInto);

@@ -126,7 +126,7 @@ async function storeProduct(work: Work, record: Body, arrival: Arrival): Promise
 
 /**
  * Corrects `pricedCost`, the cost that the prices were last decided for, when two devices receive goods at the same
- * time. The value comes from the device whose prices were kept. Any other device can only raise it.
+ * time. A lower cost is ignored unless it comes from the device that has set the current prices.
  */
 async function keepPricedCost(
   work: Work,
@@ -199,7 +199,7 @@ async function storeStaff(
 
 /**
  * Takes the dismissal of the Main Admin, or of the only active administrator, out of a change: two administrators may
- * have dismissed each other on two devices. The rest of the change is stored.
+ * have dismissed each other on two devices.
  */
 async function withoutDismissal(work: Work, id: number, sent: Body): Promise<Body> {
   const isSent = (field: string) => field in Object(sent.changes ?? sent);

@@ -88,9 +88,8 @@ const stepOf = (table: SQLiteTable, status: unknown): number =>
   syncRulesOf(table).final?.findIndex((step) => step.includes(String(status))) ?? -1;
 
 /**
- * Stores a record. If it is here already, only the fields that the device has changed are taken. A later edit of a
- * field wins, unless both changes can be merged. Without `changes`, as from older app versions, the whole record is
- * taken, or nothing.
+ * Stores a record. If it is here already, only the fields in `changes` are taken. A later edit of a field wins, unless
+ * both changes can be merged. Without `changes`, as from older app versions, an outdated record is ignored.
  */
 async function storeLatest(
   work: Work,
@@ -297,8 +296,7 @@ async function atOpenBranch(
 ): Promise<ArrivingRecord> {
   const open: Record<string, unknown> = { ...record };
   for (const { field, syncIdField, table: parent, isKey } of parentsOf(table)) {
-    // Records with a foreign key to the branch are deleted with it, or lose it. Of these, only a transfer moves,
-    // because its goods may be in transit.
+    // A record with a foreign key to the branch is not moved, except a transfer, because its goods may be in transit.
     if (parent !== branchesTable || !record[field] || (isKey && table !== stockTransfersTable)) continue;
     const ref = { id: record[field], syncId: record[syncIdField] };
     if ((await findRowIds(work.sql, branchesTable, [ref], arrival))[0]) continue;

@@ -141,9 +141,9 @@ export async function addLateStockChange(
 }
 
 /**
- * Books a stock change that a device reports only after a later count of the shelf. The count already includes it, and
- * has booked it as a difference. So the shelf stays as it was counted, and that difference is undone in the stock of
- * the whole shop. Returns the time of the count. Without such a count nothing changes.
+ * Books a stock change that a device reports only after the shelf was counted. The count is taken to have booked it as
+ * a difference. So the shelf stays as it was counted, and that difference is undone in the stock of the whole shop.
+ * Returns the time of the count. Without such a count nothing changes.
  */
 async function bookAsCounted(
   work: Work,

@@ -8,8 +8,7 @@ import type { Arrival } from '../../database/sync/knownRows.ts';
 
 // After a restored backup a phone sends the records again that this server has lost. Such a record already includes
 // changes by other devices, such as refunds of a sale, as far as the phone had received them. Those devices send their
-// changes again too. What is stored here shows which of them the record includes, so that none is applied twice ("After
-// a restored backup" in `docs/devices.md`).
+// changes again too. What is stored here tells which of them to skip ("After a restored backup" in `docs/devices.md`).
 
 export const RESTORED_TABLE = `
   CREATE TABLE IF NOT EXISTS given_records (
@@ -57,7 +56,7 @@ export interface RestoredRecord {
    * doesn't send the times to tell.
    */
   holdsChange: boolean | undefined;
-  /** When the record was last changed, by the clock of a device. */
+  /** When the phone's copy of the record was last changed. */
   changedAt: number;
   /** When the record was restored, by the clock of the store server. */
   restoredAt: number;

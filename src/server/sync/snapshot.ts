@@ -14,14 +14,14 @@ export interface SnapshotScope {
   changedSince?: number;
   /** The snapshot also lists what was deleted since this time. */
   deletedSince?: number;
-  /** Records that every day adds to are included from this time on, and older ones that devices still need. */
+  /** Tables with a `recent` rule are included from this time on, and older rows that devices still need. */
   historyFrom: number;
   /**
-   * Records of tables with a `recent` rule are included only if written since this time, by the clocks of the devices
+   * Rows of tables with a `recent` rule are sent only if written since this time, by the clock of the phone or server
    * that wrote them.
    */
   writtenSince?: number;
-  /** The snapshot begins with this row. The device has the earlier ones from a response that broke off. */
+  /** The lists begin with this row. The device has the earlier ones from a response that broke off. */
   from?: { key: string; id: number };
 }
 
