@@ -59,7 +59,7 @@ export async function openShop(): Promise<OpenShop> {
   return open;
 }
 
-/** Runs in the page: marks the first-visit guide of every screen as seen. */
+/** Runs in the page: marks each `SectionTour` as seen. */
 export function markToursSeen() {
   const { getItem } = Storage.prototype;
   Storage.prototype.getItem = function (key) {

@@ -19,7 +19,7 @@ const { DatabaseSync } = await import('@photostructure/sqlite');
 const dataDir = resolve(process.env.DATA_DIR || join(root, 'data'));
 const folder = resolve(process.argv[2] || join(root, 'backups'));
 
-// The backup holds all data of the shop, so only the user who makes it may read it.
+// The backup holds all data of the shop, so other users must not read it.
 process.umask(0o077);
 try {
   console.log(`Backup saved: ${backUp(join(dataDir, 'orvek.db'), folder)}`);

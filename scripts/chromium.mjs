@@ -2,7 +2,7 @@ import { spawnSync } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 
-/** Returns the path of Chromium or Chrome. If there is none, tries to install it, or ends this program. */
+/** Returns the path of Chromium or Chrome. If it finds none, tries to install it, or ends this program. */
 export function findChromium() {
   const found = search();
   if (found) return found;

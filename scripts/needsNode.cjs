@@ -1,4 +1,4 @@
-// Refuses to run with an old Node. This file is loaded first, and uses only syntax that old versions can read.
+// Refuses to run with an old Node. This file is loaded first, so write it in old syntax.
 const needed = require('../package.json').engines.node.replace('>=', '');
 const [major, minor] = needed.split('.').map(Number);
 const [ownMajor, ownMinor] = process.versions.node.split('.').map(Number);

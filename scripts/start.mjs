@@ -9,8 +9,8 @@ endWithNpm();
 await import('../dist/server/main.js');
 
 /**
- * Ends the server when `npm` is ended. A signal to `npm` alone may reach only the shell between the two, so the server
- * ends itself once that shell has gone.
+ * Ends the server once the shell between `npm` and the server has gone. A signal to `npm` alone may reach only that
+ * shell.
  */
 function endWithNpm() {
   if (!process.env.npm_lifecycle_event) return;

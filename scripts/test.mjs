@@ -9,10 +9,7 @@ process.env.CHROMIUM = findChromium();
 const outcome = `${root}dist/tests.json`;
 process.env.TEST_OUTCOME = outcome;
 
-/**
- * True while the checks before the tests run. If the program exits then, a check has failed, and the last line says so
- * like the result of a test run.
- */
+/** True until the tests start. If the program exits meanwhile, the last line reports a failure, as after a test run. */
 let checking = true;
 process.on('exit', () => checking && console.log('0 passed, 1 failed'));
 runTool('tsc');

@@ -64,7 +64,7 @@ async function refuseOutOfScope(req: RouteRequest, userId: number): Promise<void
   if (!isInScope) refuse(403, 'You do not have access to this staff member.');
 }
 
-/** The balances of everybody who works here. Multi-branch managers get only those of the staff of their branches. */
+/** The balances of active staff. Multi-branch managers get only those of the staff of their branches. */
 async function allBalances(req: RouteRequest): Promise<LeaveBalance[]> {
   const branchIds = await scopedBranchIds(req);
   const isSeen = branchIds ? inArray(u.branchId, branchIds) : undefined;
