@@ -107,8 +107,14 @@ const fields = {
 
 const record = jsonObject(fields);
 
-/** A part of the photo's address. A new photo gets a new address, so browsers may cache each one for good. */
-const photoVersion = sql`hex(substr(CAST(${p.imageUrl} AS BLOB), octet_length(${p.imageUrl}) / 2, 16))`;
+/**
+ * A part of the photo's address. A new photo gets a new address, so browsers may cache each one for good. Small photos
+ * of one colour differ only near their end: the middle is still the header of the file.
+ */
+const photoVersion = sql`hex(
+  substr(CAST(${p.imageUrl} AS BLOB), octet_length(${p.imageUrl}) / 2, 8)
+  || substr(CAST(${p.imageUrl} AS BLOB), octet_length(${p.imageUrl}) * 5 / 6, 16)
+)`;
 const linkedRecord = jsonObject({
   ...fields,
   imageUrl: sql`'/api/products/' || ${p.id} || '/photo?' || octet_length(${p.imageUrl}) || ${photoVersion}`,
