@@ -60,6 +60,11 @@ export async function readAssignedStaff(work: Work, { assignedDispatcherId, assi
   };
 }
 
+/** The texts that a request has under these keys. Blank and missing ones are null. */
+export function readTexts<const K extends string>(body: Body, ...keys: readonly K[]): { [Key in K]: string | null } {
+  return Object.fromEntries(keys.map((key) => [key, optionalText(body[key])])) as { [Key in K]: string | null };
+}
+
 /** The texts that a request has under these keys. Blank ones are left out. */
 export function filledTexts<const K extends string>(body: Body, ...keys: readonly K[]): { [Key in K]?: string } {
   const named = keys.flatMap((key) => {

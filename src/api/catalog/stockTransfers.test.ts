@@ -50,6 +50,12 @@ test('goods leave one branch and arrive at the other only once', async () => {
   ]);
 });
 
+test('a retry of a proposal clears what was emptied since the first try', async () => {
+  const first = await propose({ syncId: 'first', note: 'Fragile', supplier: 'Mill' });
+  const { body } = await propose({ syncId: 'first', note: '' });
+  expect(body).toMatchObject({ id: first.body.id, note: null, supplier: null });
+});
+
 test('lines of one product are added up', async () => {
   const items = [12, 9].map((qtyRequested) => ({ productId, qtyRequested }));
   const id = await approved({ items });

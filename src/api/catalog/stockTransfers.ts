@@ -33,7 +33,7 @@ import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
 import { loadProductBranchOverridesByProduct } from './availability.ts';
 import { applyBranchStockDelta, branchOpId, branchStockOf, changeProductStock } from './branchStock.ts';
-import { filledTexts, positiveNumber, readAssignedStaff, readTransferItems } from './stockTransferForm.ts';
+import { filledTexts, positiveNumber, readAssignedStaff, readTexts, readTransferItems } from './stockTransferForm.ts';
 
 /**
  * Routes for transfers of goods between branches. The total of the account stays the same, unless less or more arrives
@@ -108,7 +108,7 @@ stockTransfers.post('/', managers, async (req, res) => {
     direction,
     items,
     logisticsName,
-    ...filledTexts(
+    ...readTexts(
       body,
       'note',
       'supplier',
