@@ -235,7 +235,8 @@ const TABLES: { [Name in keyof typeof schema]: SyncRules<(typeof schema)[Name]> 
   supplierReturnsTable: {
     key: 'supplierReturns',
     topic: 'supplierReturns',
-    final: null,
+    // The goods of a replacement are in stock already, so it overrules a refund or a write-off from another device.
+    final: [['refunded', 'written_off'], ['replaced']],
     recent: "status = 'pending' OR updated_at >= ?2",
   },
   recurringBillsTable: { key: 'recurringBills', topic: 'recurringBills' },
