@@ -79,6 +79,12 @@ test('the form for a second delivery has the missing quantity, and proposes no n
   expect(row).toMatchObject({ orderedQty: 6, receivedQty: 2, newPricePiece: 15.6 });
 });
 
+test('after all goods were taken out again, the next delivery proposes a price for its cost', () => {
+  const lines = [4, -4].map((receivedQty) => ({ productId: 1, orderMode: 'retail', receivedQty, unitCost: 10 }));
+  const [row] = deliveryRows(order({}, { receivedItems: lines }), products({ pricedCost: 10 }));
+  expect(row!.newPricePiece).toBe(15.6);
+});
+
 test('received goods without an ordered line have a row, and their product is not filled in twice', () => {
   const box = { productId: 1, productName: 'Soap', orderMode: 'wholesale', packsPerUnit: 24, unitCost: 240 };
   const tea = { productId: 2, productName: 'Tea', orderMode: 'retail', unitCost: 5 };

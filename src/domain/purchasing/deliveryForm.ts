@@ -1,10 +1,10 @@
 import type { ProductRecord } from '../catalog/products.ts';
 import { addDays, calendarAt, formatLocalDate, startOfDay, todayLocalDate } from '../dates.ts';
 import { groupedBy } from '../groups.ts';
-import { numberOrZero, sum } from '../numbers.ts';
+import { sum } from '../numbers.ts';
 import { costShares } from './orderTotals.ts';
 import type { PurchaseOrder, PurchaseOrderItem, ReceivedItem } from './purchaseOrders.ts';
-import { costWhenReceived, linesWithDeliveries, missingQuantity } from './receivedGoods.ts';
+import { costWhenReceived, linesWithDeliveries, missingQuantity, receivedQuantity } from './receivedGoods.ts';
 import {
   deliveredUnitCost,
   orderedLines,
@@ -56,12 +56,10 @@ export function deliveryRows(order: Order, products: Products): DeliveryRow[] {
 /**
  * Fills in the new selling prices. If the cost has risen, the proposed price keeps the markup, until somebody types
  * another price. A product in several rows has one price. Nothing is proposed for products of an earlier delivery of
- * this order, because their prices count as decided.
+ * this order, because their prices count as decided, unless all of it was taken out again.
  */
 function withPrices({ items, receivedItems }: Order, products: Products, rows: readonly DeliveryRow[]): DeliveryRow[] {
-  const isPriced = new Set(
-    receivedItems?.flatMap((line) => (numberOrZero(line.receivedQty) > 0 ? line.productId : [])),
-  );
+  const cameBefore = groupedBy(receivedItems ?? [], ({ productId }) => productId);
   const costs = groupedBy(
     rows.map((row, at) => ({ ...row, ordered: pieceCost(items[at] ?? row), typed: pieceCost(row) })),
     ({ productId }) => productId,
@@ -69,7 +67,7 @@ function withPrices({ items, receivedItems }: Order, products: Products, rows: r
   return rows.map((row) => {
     const { productId, typedPrices } = row;
     const product = products.get(productId);
-    const cost = isPriced.has(productId) ? 0 : costToPrice(costs.get(productId)!);
+    const cost = receivedQuantity(cameBefore.get(productId) ?? []) > 0 ? 0 : costToPrice(costs.get(productId)!);
     return {
       ...row,
       newPricePiece: proposedPrice(product?.pricePiece ?? 0, product, cost),
