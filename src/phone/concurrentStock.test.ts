@@ -202,6 +202,25 @@ test('a count that a phone commits after its branch was closed is cancelled, and
   }
 });
 
+test('an open count has the right stock after a phone merges two branches into the counted one', async () => {
+  const merged: number[] = [];
+  for (const name of ['Kiosk', 'Stall']) merged.push((await office.post('/api/branches', { name })).body.id);
+  const { id: productId } = (await office.post('/api/products', { name: 'Matches', stock: 100, branchId: 2 })).body;
+  for (const branchId of merged) {
+    await office.post('/api/stock-adjustments', { productId, branchId, deltaQty: 5, reason: 'correction' });
+  }
+  const { id } = (await office.post('/api/stock-take-sessions', { name: '-', branchId: 2 })).body;
+  await office.put(`/api/stock-take-sessions/${id}/counts`, { counts: { [productId]: 100 } });
+  const [phone] = phones;
+  await phone!.goOnline(true);
+  later();
+  await phone!.ask('POST', '/branches/merge', { keepId: 2, mergeIds: merged });
+  for (let round = 0; round < 2; round++) await phone!.goOnline(true);
+  const { products } = await phone!.ask('GET', `/stock-take-sessions/${id}`);
+  expect(products.find((product: { id: number }) => product.id === productId).stock).toBe('100');
+  expect(await stockIn(phone!.database, productId)).toEqual([110, 110, 0]);
+});
+
 /** Sends 20 of 50 pieces to the second branch, and disconnects the phone. */
 async function sendAndPart() {
   const { id: productId } = (await office.post('/api/products', { name: 'Flour', stock: 50, branchId: 2 })).body;

@@ -147,21 +147,27 @@ async function insertShelf(work: Work, stock: string, added: number, place: numb
  * learns of the closing. So a phone queues no stock change, because the server would then add the same stock twice.
  */
 export async function takeOverStock(work: Work, closedIds: readonly number[], branchId: number): Promise<void> {
-  const closed = `orvek_account_id = ? AND branch_id IN (SELECT value FROM json_each(?))`;
-  const names = [work.orvekAccountId, JSON.stringify(closedIds)];
-  const products = await work.sql.all(`SELECT DISTINCT product_id FROM product_branch_stock WHERE ${closed}`, names);
-  await work.sql.run(`DELETE FROM product_branch_stock WHERE ${closed}`, names);
+  // One by one, because the server learns of each closing by itself. Both must give the movements the same names.
+  for (const closedId of closedIds) await takeOverShelves(work, closedId, branchId);
+  announceTable(work, shelvesTable);
+}
+
+async function takeOverShelves(work: Work, closedId: number, branchId: number): Promise<void> {
+  const closed = [work.orvekAccountId, closedId];
+  const products = await work.sql.all(
+    'DELETE FROM product_branch_stock WHERE orvek_account_id = ? AND branch_id = ? RETURNING product_id',
+    closed,
+  );
   for (const [productId] of products) {
     const place = [work.orvekAccountId, Number(productId), branchId];
     const [[before] = []] = await work.sql.all(STOCK_OF_SHELF, place);
     if (before === undefined) await createShelf(work, Number(productId), branchId);
     else await work.sql.all(FILL_SHELF, [0, Date.now(), ...place]);
     const [[after] = []] = await work.sql.all(STOCK_OF_SHELF, place);
-    const name = `taken over ${closedIds} ${productId}`;
+    const name = `taken over ${closedId} ${productId}`;
     const moved = withoutRoundingNoise(Number(after) - Number(before ?? 0));
     if (moved) await work.sql.run(KEEP_MOVEMENT, [name, ...place, moved, shopTime(work), 0]);
   }
-  announceTable(work, shelvesTable);
 }
 
 // A sale runs these statements for each line with a product. They add up the stock in the database, to millionths of a
