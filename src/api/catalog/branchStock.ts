@@ -44,8 +44,8 @@ const isCorrection = (reason: StockDeltaReason): boolean =>
   reason === 'adjustment' || reason === 'manual_edit' || reason === 'supplier_return';
 
 /**
- * Whether goods that were received by mistake are taken out again. A count since the delivery becomes void, because it
- * may already have shown that these goods were missing.
+ * Whether goods that were received by mistake are taken out again. An open count becomes void, because it may already
+ * have shown that these goods were missing. For committed counts see `doubtMissingPieces`.
  */
 const isTakenBack = ({ reason, delta }: StockChange): boolean => reason === 'po_receive' && delta < 0;
 

@@ -1,13 +1,13 @@
-import { and, eq, inArray } from 'drizzle-orm';
+import { and, eq, gte, inArray, isNotNull, sql } from 'drizzle-orm';
 import {
   productsTable as p,
   productBranchStockTable as shelves,
-  type stockTakeSessionsTable,
+  stockTakeSessionsTable,
   stockAdjustmentsTable as t,
 } from '../../database/schema/index.ts';
 import { type StockTakeCount, stockVariance } from '../../domain/catalog/stockTakes.ts';
 import { numberOrZero, sum, withoutRoundingNoise } from '../../domain/numbers.ts';
-import { announceTable, belongsToAccount, ensureSyncId, insertRows } from '../frame/changes.ts';
+import { announceTable, belongsToAccount, ensureSyncId, findRow, insertRows, updateRow } from '../frame/changes.ts';
 import { isNumeric } from '../frame/fields.ts';
 import type { Work } from '../frame/work.ts';
 import { createShelf, stockSum, stockToCountAgainst } from './branchStock.ts';
@@ -75,6 +75,41 @@ export const TO_COUNT_AGAIN = `
       SELECT 1 FROM product_branch_stock AS shelf
       WHERE shelf.orvek_account_id = products.orvek_account_id AND shelf.product_id = products.id
         AND shelf.branch_id = stock_take_sessions.branch_id AND shelf.counted_at > count.value ->> 'countedAt')`;
+
+/**
+ * Returns how many pieces of a product the committed counts of a branch have found missing since a time, and marks
+ * these counts as void, so that the product is counted again. Call it before goods that were received by mistake are
+ * taken out, because they may be the missing ones. Void counts are ignored.
+ */
+export async function doubtMissingPieces(
+  work: Work,
+  { productId, branchId }: { productId: number; branchId: number },
+  since: number,
+): Promise<number> {
+  const isOfShelf = and(belongsToAccount(work, t), eq(t.productId, productId), eq(t.branchId, branchId));
+  // Saves reading the sessions of past months. The day more allows for clocks that differ.
+  const isRecent = gte(t.createdAt, new Date(since - 86_400_000));
+  const differences = await work.db
+    .select({ sessionId: t.stockTakeSessionId, missing: sql<number>`-total(${t.deltaQty})` })
+    .from(t)
+    .where(and(isOfShelf, isNotNull(t.stockTakeSessionId), isRecent))
+    .groupBy(t.stockTakeSessionId);
+  let total = 0;
+  for (const { sessionId, missing } of differences) {
+    const session = await findRow(work, stockTakeSessionsTable, sessionId ?? undefined);
+    const { countedAt = 0, isCorrected = false } = session?.counts[productId] ?? {};
+    if (countedAt <= since || isCorrected) continue;
+    total += missing;
+    if (missing > 0) await markForRecount(work, session!, productId);
+  }
+  return withoutRoundingNoise(total);
+}
+
+/** Marks a committed count of a product as void, so that somebody counts the product again. */
+export async function markForRecount(work: Work, { id, counts }: StockTake, productId: number): Promise<void> {
+  const marked = { ...counts, [productId]: { ...counts[productId]!, isCorrected: true as const } };
+  await updateRow(work, stockTakeSessionsTable, id, { counts: marked });
+}
 
 /** A counted product. `deltaQty` is what the count adds to its booked stock. */
 export interface CountedShelf {

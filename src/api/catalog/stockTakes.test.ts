@@ -72,6 +72,28 @@ test('after a count, goods sold by weight have exactly the counted stock', async
   expect(shown[0]).toMatchObject({ name: 'Rice', stock: '20.95', allowFraction: true });
 });
 
+test.each([
+  ['stay off the stock once, and are counted again, if a count has missed them', 5, [5, 1, 2.5]],
+  ['leave the stock if a count has found them', 14, [5, 0, 2.5]],
+  ['leave the stock if a count has missed fewer, and are counted again', 13, [4, 1, expect.any(Number)]],
+])('goods that were received by mistake and are taken out %s', async (_, found, expected) => {
+  const line = { productId: products.Soap, productName: 'Soap', quantity: 9, unitCost: 25, orderMode: 'retail' };
+  const order = (await ask('POST', '/purchase-orders', { supplier: 'Mill', items: [line] })).body;
+  const receive = (receivedQty: number) =>
+    ask('POST', `/purchase-orders/${order.id}/receive`, {
+      receivedItems: [{ ...line, receivedQty }],
+      markComplete: false,
+    });
+  await receive(9);
+  await startCount();
+  await count({ [products.Soap!]: found });
+  await commit();
+  await receive(-9);
+  const [session] = (await ask('GET', '/stock-take-sessions?counts=total')).body;
+  const { stock, costPrice } = (await ask('GET', `/products/${products.Soap}`)).body;
+  expect([stock, session.toCountAgain, costPrice]).toEqual(expected);
+});
+
 test('a retry with another category corrects the stock take of the first try', async () => {
   const { body: category } = await ask('POST', '/categories', { name: 'Drinks' });
   const start = (categoryId: number | null) =>

@@ -19,6 +19,7 @@ import {
 import { pricedCostAfter } from '../../domain/purchasing/sellingPrices.ts';
 import { branchStockOf, changeProductStock, resolveDefaultBranchId, type StockChange } from '../catalog/branchStock.ts';
 import { changedProductSync } from '../catalog/productSync.ts';
+import { doubtMissingPieces } from '../catalog/shelfCounts.ts';
 import { belongsToAccount, findRow, newSyncId, updateRow } from '../frame/changes.ts';
 import { isNumeric, optionalInstant } from '../frame/fields.ts';
 import type { RouteRequest } from '../frame/request.ts';
@@ -69,6 +70,9 @@ export async function applyReceiveOperation(
     const isTakenBack = numberOrZero(line.receivedQty) < 0;
     const packs = piecesPerUnit(line);
     const delta = quantity * packs;
+    const isOffStock = isTakenBack && (await doubtCounts(work, order, { productId: product.id, branchId, delta }));
+    // The count has taken them off at the average cost, which still includes their own.
+    if (isOffStock) product.stock -= delta;
     const delivered = { pieces: delta, cost: deliveredUnitCost(line, ordered[at], shares) / packs };
     // A later line with the same product continues with this cost and stock.
     product.cost = costs.get(product.id) ?? blendedCost({ pieces: product.stock, cost: product.cost }, delivered);
@@ -84,7 +88,7 @@ export async function applyReceiveOperation(
     // A delivery with a name is never split between two branches. Two devices may see different stock in the closed
     // branch, would split it differently, and the goods would be taken out twice.
     const rest = isClosed && delta < 0 && !name ? await takeWhatIsLeft(work, change) : delta;
-    await changeProductStock(work, { ...change, branchId: openId, delta: rest });
+    if (!isOffStock) await changeProductStock(work, { ...change, branchId: openId, delta: rest });
   }
 
   const receivedItems = [...(order.receivedItems ?? []), ...linesToStore(work, lines, products, name)];
@@ -219,6 +223,24 @@ async function takeWhatIsLeft(work: Work, change: StockChange): Promise<number> 
   const taken = Math.min(Math.max(0, left), -delta);
   await changeProductStock(work, { ...change, delta: -taken });
   return delta + taken;
+}
+
+/**
+ * Marks the committed counts since the first delivery of an order that may have missed the goods which are now taken
+ * out. Returns whether they have found as many pieces missing. Such goods are off the stock already: their delivery was
+ * entered by mistake, and they were never there.
+ */
+async function doubtCounts(
+  work: Work,
+  { receivedItems }: StoredPurchaseOrder,
+  { productId, branchId, delta }: Pick<StockChange, 'productId' | 'branchId' | 'delta'>,
+): Promise<boolean> {
+  const first = receivedItems?.find(
+    (line) => numberOrZero(line.productId) === productId && numberOrZero(line.receivedQty) > 0,
+  );
+  const receivedAt = optionalInstant(first?.receivedAt);
+  if (!receivedAt || !branchId) return false;
+  return (await doubtMissingPieces(work, { productId, branchId }, receivedAt.getTime())) >= -delta;
 }
 
 /** The branch of an order, if it names one that still exists, else the default one (`resolveDefaultBranchId`). */

@@ -9,7 +9,7 @@ import {
   type StockChange,
   stockSum,
 } from '../../api/catalog/branchStock.ts';
-import { bookCounts, compareShelves, differenceTotals } from '../../api/catalog/shelfCounts.ts';
+import { bookCounts, compareShelves, differenceTotals, markForRecount } from '../../api/catalog/shelfCounts.ts';
 import { belongsToAccount, findRow, insertRow, updateRow } from '../../api/frame/changes.ts';
 import { knownChoice } from '../../api/frame/fields.ts';
 import { claimOnce } from '../../api/frame/once.ts';
@@ -182,10 +182,7 @@ async function doubtCount(work: Work, productId: number, countedAt: number): Pro
     .from(counts)
     .where(and(belongsToAccount(work, counts), committedSince));
   for (const session of sessions) {
-    const count = session.counts[productId];
-    if (count?.countedAt !== countedAt) continue;
-    const marked = { ...session.counts, [productId]: { ...count, isCorrected: true as const } };
-    await updateRow(work, counts, session.id, { counts: marked });
+    if (session.counts[productId]?.countedAt === countedAt) await markForRecount(work, session, productId);
   }
 }
 
