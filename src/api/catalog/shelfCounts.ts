@@ -147,12 +147,20 @@ export async function compareShelves(
   return { counted, counts: markCorrected(counts, corrected) };
 }
 
+/**
+ * SQL: whether a count may correct parts of a piece. Goods that are sold in half or quarter packs may have 12.5 pieces,
+ * and differences in whole pieces would never correct the rest.
+ */
+export const countsInParts = sql<boolean>`(${p.allowFraction} OR ${p.allowHalfPack} OR ${p.allowQuarterPack})`.mapWith(
+  p.allowFraction,
+);
+
 /** Reads products in batches, because a statement can have only so many parameters. */
 async function readProducts(work: Work, ids: number[]) {
   const products = [];
   for (let at = 0; at < ids.length; at += 500) {
     const rows = await work.db
-      .select({ id: p.id, syncId: p.syncId, stock: p.stock, costPrice: p.costPrice, allowFraction: p.allowFraction })
+      .select({ id: p.id, syncId: p.syncId, stock: p.stock, costPrice: p.costPrice, allowFraction: countsInParts })
       .from(p)
       .where(and(belongsToAccount(work, p), inArray(p.id, ids.slice(at, at + 500))));
     products.push(...rows);

@@ -51,6 +51,8 @@ test('a committed count corrects the stock by whole pieces, and only once', asyn
     { deltaQty: 2 },
   ]);
   expect([await stockOf('Rice'), await stockOf('Soap'), await stockOf('Salt')]).toEqual([18, 5, 12.5]);
+  const { products: shown } = (await ask('GET', `/stock-take-sessions/${id}`)).body;
+  expect(shown).toContainEqual(expect.objectContaining({ name: 'Soap', stock: '5' }));
   // No stock change is sent: the store server works it out from the counts.
   const [session, ...adjustments] = device.takeOutbox();
   expect(session).toMatchObject({ tableName: 'stock_take_sessions', payload: { status: 'committed' } });
@@ -70,6 +72,14 @@ test('after a count, goods sold by weight have exactly the counted stock', async
   await ask('PUT', `/products/${products.Rice}`, { allowFraction: false });
   const { products: shown } = (await ask('GET', `/stock-take-sessions/${id}`)).body;
   expect(shown[0]).toMatchObject({ name: 'Rice', stock: '20.95', allowFraction: true });
+});
+
+test('a count corrects the half pieces of goods that are sold in half packs', async () => {
+  await ask('PUT', `/products/${products.Salt}`, { allowHalfPack: true });
+  await startCount();
+  await count({ [products.Salt!]: 8 });
+  expect((await commit()).body.adjustments).toMatchObject([{ deltaQty: -2.5 }]);
+  expect(await stockOf('Salt')).toBe(8);
 });
 
 test.each([

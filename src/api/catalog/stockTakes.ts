@@ -1,5 +1,6 @@
 import { and, asc, count, desc, eq, getTableColumns, or, sql } from 'drizzle-orm';
 import { categoriesTable, productsTable as p, stockTakeSessionsTable as t } from '../../database/schema/index.ts';
+import { roundToStockStep } from '../../domain/catalog/stockAdjustments.ts';
 import type {
   ListedStockTake,
   StockTakeDetail,
@@ -24,6 +25,7 @@ import {
   bookCounts,
   bookedDifferences,
   compareShelves,
+  countsInParts,
   differenceTotals,
   markCorrected,
   shelvesWhenCounted,
@@ -92,7 +94,7 @@ stockTakes.get('/:id', managers, tillRead, async (req, res) => {
       syncId: p.syncId,
       name: p.name,
       categoryId: p.categoryId,
-      allowFraction: p.allowFraction,
+      allowFraction: countsInParts,
       stock: p.stock,
       costPrice: p.costPrice,
     })
@@ -116,7 +118,9 @@ stockTakes.get('/:id', managers, tillRead, async (req, res) => {
       // Shows the booked difference, even if the product was sold since, or is sold in whole pieces now.
       const { deltaQty = 0, costPrice = product.costPrice } = booked.get(product.id) ?? {};
       const allowFraction = product.allowFraction || !Number.isInteger(deltaQty);
-      return { ...product, allowFraction, stock: String(withoutRoundingNoise(qty - deltaQty)), costPrice };
+      // The difference of whole pieces was rounded, so the count is, too.
+      const stock = roundToStockStep({ allowFraction }, qty) - deltaQty;
+      return { ...product, allowFraction, stock: String(withoutRoundingNoise(stock)), costPrice };
     }),
   });
 });
