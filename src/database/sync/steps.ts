@@ -235,8 +235,9 @@ const TABLES: { [Name in keyof typeof schema]: SyncRules<(typeof schema)[Name]> 
   supplierReturnsTable: {
     key: 'supplierReturns',
     topic: 'supplierReturns',
-    // The goods of a replacement are in stock already, so it overrules a refund or a write-off from another device.
-    final: [['refunded', 'written_off'], ['replaced']],
+    // A write-off has changed nothing, so a refund from another device overrules it. A replacement overrules both,
+    // because its goods are in stock already.
+    final: [['written_off'], ['refunded'], ['replaced']],
     recent: "status = 'pending' OR updated_at >= ?2",
   },
   recurringBillsTable: { key: 'recurringBills', topic: 'recurringBills' },
