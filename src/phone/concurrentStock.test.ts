@@ -157,29 +157,40 @@ test('a delivery that a phone corrects before it has synced a count is added to 
   for (const { database } of [shop, phone!]) expect(await stockIn(database, productId)).toEqual([25, 25, 0]);
 });
 
-test('a delivery that a phone takes out after its count found it missing leaves the stock once on all devices', async () => {
-  const { id: productId } = (await office.post('/api/products', { name: 'Flour', stock: 10, branchId: 2 })).body;
-  const line = { productId, productName: 'Flour', quantity: 9, unitCost: 10, orderMode: 'retail' };
-  const order = (await office.post('/api/purchase-orders', { supplier: 'Mill', branchId: 2, items: [line] })).body;
-  const [phone] = phones;
-  await phone!.goOnline(true);
-  await phone!.goOnline(false);
-  const receive = (receivedQty: number) => {
-    const receivedItems = [{ ...line, receivedQty }];
-    return phone!.ask('POST', `/purchase-orders/${order.id}/receive`, { receivedItems, markComplete: false });
-  };
-  await receive(9);
-  later();
-  const { id } = await phone!.ask('POST', '/stock-take-sessions', { name: '-', branchId: 2 });
-  await phone!.ask('PUT', `/stock-take-sessions/${id}/counts`, { counts: { [productId]: 10 } });
-  await phone!.ask('POST', `/stock-take-sessions/${id}/commit`);
-  later();
-  await receive(-9);
-  for (let round = 0; round < 2; round++) await phone!.goOnline(true);
-  for (const { database } of [shop, phone!]) expect(await stockIn(database, productId)).toEqual([10, 10, 0]);
-  const { session } = (await office.get(`/api/stock-take-sessions/${id}`)).body;
-  expect(session.counts[productId]).toMatchObject({ qty: 10, isCorrected: true });
-});
+test.each([
+  ['the phone itself has', 1],
+  ['the office has meanwhile', 0],
+])(
+  'goods that a phone takes out of an order leave the stock once, and are counted again if %s found them missing',
+  async (_, counter) => {
+    const { id: productId } = (await office.post('/api/products', { name: 'Flour', stock: 30, branchId: 2 })).body;
+    const line = { productId, productName: 'Flour', quantity: 9, unitCost: 10, orderMode: 'retail' };
+    const order = (await office.post('/api/purchase-orders', { supplier: 'Mill', branchId: 2, items: [line] })).body;
+    const phone = phones[0]!;
+    const receive = (receivedQty: number) => {
+      later();
+      const receivedItems = [{ ...line, receivedQty }];
+      return phone.ask('POST', `/purchase-orders/${order.id}/receive`, { receivedItems, markComplete: false });
+    };
+    await phone.goOnline(true);
+    await receive(9);
+    await phone.goOnline(true);
+    await phone.goOnline(false);
+    later();
+    const ask = async (method: string, path: string, body?: object) =>
+      counter ? phone.ask(method, path, body) : (await office.ask(method, `/api${path}`, body)).body;
+    const { id } = await ask('POST', '/stock-take-sessions', { name: '-', branchId: 2 });
+    await ask('PUT', `/stock-take-sessions/${id}/counts`, { counts: { [productId]: 30 } });
+    await ask('POST', `/stock-take-sessions/${id}/commit`);
+    await receive(-9);
+    for (let round = 0; round < 2; round++) await phone.goOnline(true);
+    for (const { database } of [shop, phone]) {
+      expect(await stockIn(database, productId)).toEqual([21, 21, 0]);
+      const mark = `SELECT counts ->> '$."${productId}".isCorrected' FROM stock_take_sessions WHERE id = ?`;
+      expect(await database.all(mark, [id])).toEqual([[1]]);
+    }
+  },
+);
 
 test('sales and counts of a phone keep their order, even if its older app version sends no times', async () => {
   const { id: productId } = (await office.post('/api/products', { name: 'Oil', stock: 20, branchId: 2 })).body;

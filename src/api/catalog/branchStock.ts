@@ -45,7 +45,7 @@ const isCorrection = (reason: StockDeltaReason): boolean =>
 
 /**
  * Whether goods that were received by mistake are taken out again. An open count becomes void, because it may already
- * have shown that these goods were missing. For committed counts see `doubtMissingPieces`.
+ * have shown that these goods were missing. For committed counts see `doubtCounts`.
  */
 const isTakenBack = ({ reason, delta }: StockChange): boolean => reason === 'po_receive' && delta < 0;
 

@@ -1,4 +1,4 @@
-import { and, eq, gte, inArray, isNotNull, sql } from 'drizzle-orm';
+import { and, eq, inArray, sql } from 'drizzle-orm';
 import {
   productsTable as p,
   productBranchStockTable as shelves,
@@ -7,7 +7,15 @@ import {
 } from '../../database/schema/index.ts';
 import { type StockTakeCount, stockVariance } from '../../domain/catalog/stockTakes.ts';
 import { numberOrZero, sum, withoutRoundingNoise } from '../../domain/numbers.ts';
-import { announceTable, belongsToAccount, ensureSyncId, findRow, insertRows, updateRow } from '../frame/changes.ts';
+import {
+  announceTable,
+  belongsToAccount,
+  ensureSyncId,
+  findRow,
+  insertRows,
+  type SyncOptions,
+  updateRow,
+} from '../frame/changes.ts';
 import { isNumeric } from '../frame/fields.ts';
 import type { Work } from '../frame/work.ts';
 import { createShelf, stockSum, stockToCountAgainst } from './branchStock.ts';
@@ -77,39 +85,42 @@ export const TO_COUNT_AGAIN = `
         AND shelf.branch_id = stock_take_sessions.branch_id AND shelf.counted_at > count.value ->> 'countedAt')`;
 
 /**
- * Returns how many pieces of a product the committed counts of a branch have found missing since a time, and marks
- * these counts as void, so that the product is counted again. Call it before goods that were received by mistake are
- * taken out, because they may be the missing ones. Void counts are ignored.
+ * Marks a product for a new count if somebody has counted it between these times and found pieces missing. Call it for
+ * goods that were received and taken out again: the missing pieces may be the same ones, and were then deducted twice.
  */
-export async function doubtMissingPieces(
+export async function recountIfMissing(
   work: Work,
   { productId, branchId }: { productId: number; branchId: number },
-  since: number,
-): Promise<number> {
-  const isOfShelf = and(belongsToAccount(work, t), eq(t.productId, productId), eq(t.branchId, branchId));
-  // Saves reading the sessions of past months. The day more allows for clocks that differ.
-  const isRecent = gte(t.createdAt, new Date(since - 86_400_000));
-  const differences = await work.db
-    .select({ sessionId: t.stockTakeSessionId, missing: sql<number>`-total(${t.deltaQty})` })
-    .from(t)
-    .where(and(isOfShelf, isNotNull(t.stockTakeSessionId), isRecent))
-    .groupBy(t.stockTakeSessionId);
-  let total = 0;
-  for (const { sessionId, missing } of differences) {
-    const session = await findRow(work, stockTakeSessionsTable, sessionId ?? undefined);
-    const { countedAt = 0, isCorrected = false } = session?.counts[productId] ?? {};
-    if (countedAt <= since || isCorrected) continue;
-    total += missing;
-    if (missing > 0) await markForRecount(work, session!, productId);
+  from: number,
+  to: number,
+): Promise<void> {
+  const countedAt = `$."${productId}".countedAt`;
+  const sessions = await work.sql.all(MISSED, [work.orvekAccountId, productId, branchId, countedAt, from, to]);
+  for (const [id] of sessions) {
+    await markForRecount(work, (await findRow(work, stockTakeSessionsTable, Number(id)))!, productId);
   }
-  return withoutRoundingNoise(total);
 }
+
+const MISSED = `
+  SELECT session.id FROM stock_adjustments AS difference
+  JOIN stock_take_sessions AS session ON session.id = difference.stock_take_session_id
+  WHERE difference.orvek_account_id = ?1 AND difference.product_id = ?2 AND difference.branch_id = ?3
+    AND session.committed_at >= ?5 AND session.counts ->> ?4 BETWEEN ?5 AND ?6
+  GROUP BY session.id HAVING sum(difference.delta_qty) < 0`;
 
 /** Marks a committed count of a product as void, so that somebody counts the product again. */
 export async function markForRecount(work: Work, { id, counts }: StockTake, productId: number): Promise<void> {
   const marked = { ...counts, [productId]: { ...counts[productId]!, isCorrected: true as const } };
-  await updateRow(work, stockTakeSessionsTable, id, { counts: marked });
+  await updateRow(work, stockTakeSessionsTable, id, { counts: marked }, onlyNewCounts);
 }
+
+/**
+ * How a phone sends a session to the store server after some of its counts have changed: without all counts, because
+ * `changes` has the changed ones. All counts of a large shop are megabytes.
+ */
+export const onlyNewCounts: SyncOptions<typeof stockTakeSessionsTable> = {
+  payload: ({ counts, ...session }) => session,
+};
 
 /** A counted product. `deltaQty` is what the count adds to its booked stock. */
 export interface CountedShelf {

@@ -83,25 +83,25 @@ test('a count corrects the half pieces of goods that are sold in half packs', as
 });
 
 test.each([
-  ['stay off the stock once, and are counted again, if a count has missed them', 5, [5, 1, 2.5]],
-  ['leave the stock if a count has found them', 14, [5, 0, 2.5]],
-  ['leave the stock if a count has missed fewer, and are counted again', 13, [4, 1, expect.any(Number)]],
-])('goods that were received by mistake and are taken out %s', async (_, found, expected) => {
+  ['the count has missed some', 12, [9, -9, 9], 12, 1],
+  ['in two steps, and the count has missed all', 5, [9, -4, -5, 9], 5, 1],
+  ['the count has found all', 14, [9, -9, 9], 14, 0],
+  ['the mistake was made after the count', 5, [9, 3, -3], 5, 1],
+])('correcting a delivery leaves the counted stock: %s', async (_, found, [first, ...rest], expected, toCountAgain) => {
   const line = { productId: products.Soap, productName: 'Soap', quantity: 9, unitCost: 25, orderMode: 'retail' };
   const order = (await ask('POST', '/purchase-orders', { supplier: 'Mill', items: [line] })).body;
-  const receive = (receivedQty: number) =>
+  const receive = (receivedQty?: number) =>
     ask('POST', `/purchase-orders/${order.id}/receive`, {
       receivedItems: [{ ...line, receivedQty }],
       markComplete: false,
     });
-  await receive(9);
+  await receive(first);
   await startCount();
   await count({ [products.Soap!]: found });
   await commit();
-  await receive(-9);
+  for (const quantity of rest) await receive(quantity);
   const [session] = (await ask('GET', '/stock-take-sessions?counts=total')).body;
-  const { stock, costPrice } = (await ask('GET', `/products/${products.Soap}`)).body;
-  expect([stock, session.toCountAgain, costPrice]).toEqual(expected);
+  expect([await stockOf('Soap'), session.toCountAgain]).toEqual([expected, toCountAgain]);
 });
 
 test('a retry with another category corrects the stock take of the first try', async () => {

@@ -8,7 +8,7 @@ import type {
   StockTakeSession,
 } from '../../domain/catalog/stockTakes.ts';
 import { numberOrZero, withoutRoundingNoise } from '../../domain/numbers.ts';
-import { belongsToAccount, findRow, type SyncOptions, updateRow } from '../frame/changes.ts';
+import { belongsToAccount, findRow, updateRow } from '../frame/changes.ts';
 import { isNumeric, knownChoice, optionalText } from '../frame/fields.ts';
 import { requireRight } from '../frame/guards.ts';
 import { type History, type HistoryRead, readHistory, withOlder } from '../frame/history.ts';
@@ -28,6 +28,7 @@ import {
   countsInParts,
   differenceTotals,
   markCorrected,
+  onlyNewCounts,
   shelvesWhenCounted,
   TO_COUNT_AGAIN,
 } from './shelfCounts.ts';
@@ -187,12 +188,6 @@ stockTakes.put('/:id/counts', managers, async (req, res) => {
   const asked = Object.keys(counts).flatMap((id) => (merged[id] ? [[id, merged[id]]] : []));
   res.json<StockTakeSession>({ ...saved, counts: Object.fromEntries(asked) });
 });
-
-/**
- * How a phone sends a session to the store server after somebody has counted: without all of its counts, because
- * `changes` has the new ones. All counts of a large shop are megabytes.
- */
-const onlyNewCounts: SyncOptions<typeof t> = { payload: ({ counts, ...session }) => session };
 
 const counter = ({ session }: RouteRequest) => ({
   countedBy: session.userId ?? null,

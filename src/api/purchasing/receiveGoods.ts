@@ -19,10 +19,11 @@ import {
 import { pricedCostAfter } from '../../domain/purchasing/sellingPrices.ts';
 import { branchStockOf, changeProductStock, resolveDefaultBranchId, type StockChange } from '../catalog/branchStock.ts';
 import { changedProductSync } from '../catalog/productSync.ts';
-import { doubtMissingPieces } from '../catalog/shelfCounts.ts';
+import { recountIfMissing } from '../catalog/shelfCounts.ts';
 import { belongsToAccount, findRow, newSyncId, updateRow } from '../frame/changes.ts';
 import { isNumeric, optionalInstant } from '../frame/fields.ts';
 import type { RouteRequest } from '../frame/request.ts';
+import { shopTime } from '../frame/shopTime.ts';
 import { realCast } from '../frame/sql.ts';
 import type { Work } from '../frame/work.ts';
 import { type StoredPurchaseOrder, withParsedDiscount } from './purchaseOrderRecords.ts';
@@ -70,9 +71,6 @@ export async function applyReceiveOperation(
     const isTakenBack = numberOrZero(line.receivedQty) < 0;
     const packs = piecesPerUnit(line);
     const delta = quantity * packs;
-    const isOffStock = isTakenBack && (await doubtCounts(work, order, { productId: product.id, branchId, delta }));
-    // The count has taken them off at the average cost, which still includes their own.
-    if (isOffStock) product.stock -= delta;
     const delivered = { pieces: delta, cost: deliveredUnitCost(line, ordered[at], shares) / packs };
     // A later line with the same product continues with this cost and stock.
     product.cost = costs.get(product.id) ?? blendedCost({ pieces: product.stock, cost: product.cost }, delivered);
@@ -88,7 +86,7 @@ export async function applyReceiveOperation(
     // A delivery with a name is never split between two branches. Two devices may see different stock in the closed
     // branch, would split it differently, and the goods would be taken out twice.
     const rest = isClosed && delta < 0 && !name ? await takeWhatIsLeft(work, change) : delta;
-    if (!isOffStock) await changeProductStock(work, { ...change, branchId: openId, delta: rest });
+    await changeProductStock(work, { ...change, branchId: openId, delta: rest });
   }
 
   const receivedItems = [...(order.receivedItems ?? []), ...linesToStore(work, lines, products, name)];
@@ -101,6 +99,7 @@ export async function applyReceiveOperation(
     branchId,
     receivedItems,
   });
+  await doubtCounts(work, order, { branchId, receivedItems });
   const lastReceivedAt = new Date();
   const productOf = ({ productId }: ReceivedItem) => numberOrZero(productId);
   const delivered = groupedBy(
@@ -138,20 +137,15 @@ function pricedCostOf(
 }
 
 /** The lines of a delivery as the order stores them. */
-function linesToStore(
-  { session }: Work,
-  lines: ReceivedItem[],
-  products: Products,
-  name = newSyncId(),
-): ReceivedItem[] {
-  const receivedAt = new Date().toISOString();
+function linesToStore(work: Work, lines: ReceivedItem[], products: Products, name = newSyncId()): ReceivedItem[] {
+  const receivedAt = new Date(shopTime(work)).toISOString();
   return lines.map(({ isDeleted, ...line }, at) => {
     const product = products.get(numberOrZero(line.productId));
     return {
       ...line,
       id: `${name} ${at}`,
       receivedAt,
-      receivedByName: session.userName,
+      receivedByName: work.session.userName,
       ...(product ? { isContainerDeposit: product.isContainerDeposit } : { isDeleted: true }),
     };
   });
@@ -226,21 +220,21 @@ async function takeWhatIsLeft(work: Work, change: StockChange): Promise<number> 
 }
 
 /**
- * Marks the committed counts since the first delivery of an order that may have missed the goods which are now taken
- * out. Returns whether they have found as many pieces missing. Such goods are off the stock already: their delivery was
- * entered by mistake, and they were never there.
+ * Marks products for a new count if an order has lost some of their pieces, and a count in between has found pieces
+ * missing. `before` is the order before that.
  */
-async function doubtCounts(
+export async function doubtCounts(
   work: Work,
-  { receivedItems }: StoredPurchaseOrder,
-  { productId, branchId, delta }: Pick<StockChange, 'productId' | 'branchId' | 'delta'>,
-): Promise<boolean> {
-  const first = receivedItems?.find(
-    (line) => numberOrZero(line.productId) === productId && numberOrZero(line.receivedQty) > 0,
-  );
-  const receivedAt = optionalInstant(first?.receivedAt);
-  if (!receivedAt || !branchId) return false;
-  return (await doubtMissingPieces(work, { productId, branchId }, receivedAt.getTime())) >= -delta;
+  before: Pick<StoredPurchaseOrder, 'receivedItems'>,
+  { branchId, receivedItems }: Pick<StoredPurchaseOrder, 'branchId' | 'receivedItems'>,
+): Promise<void> {
+  const arrivals = receivedItems ?? [];
+  const takenOut = arrivals.slice(before.receivedItems?.length ?? 0).filter(({ receivedQty }) => receivedQty < 0);
+  for (const { productId, receivedAt } of takenOut) {
+    const first = arrivals.find((line) => line.productId === productId && line.receivedQty > 0);
+    const [from, to] = [first?.receivedAt, receivedAt].map((time) => optionalInstant(time)?.getTime());
+    if (branchId && productId && from && to) await recountIfMissing(work, { productId, branchId }, from, to);
+  }
 }
 
 /** The branch of an order, if it names one that still exists, else the default one (`resolveDefaultBranchId`). */

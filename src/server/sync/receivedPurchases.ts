@@ -5,6 +5,7 @@ import type { Work } from '../../api/frame/work.ts';
 import { addToPaid, approvedAmount } from '../../api/purchasing/paidAmount.ts';
 import { type StoredPurchaseOrder, withParsedDiscount } from '../../api/purchasing/purchaseOrderRecords.ts';
 import { receivedAfterMerge } from '../../api/purchasing/receivedDay.ts';
+import { doubtCounts } from '../../api/purchasing/receiveGoods.ts';
 import { purchaseOrderPaymentsTable, purchaseOrdersTable } from '../../database/schema/index.ts';
 import type { Arrival } from '../../database/sync/knownRows.ts';
 import { nextPaymentStatus } from '../../domain/purchasing/payments.ts';
@@ -27,7 +28,11 @@ export async function storePurchaseOrder(work: Work, record: Body, arrival: Arri
   const onlyWhenNew = record.isPaidByItself ? [] : ['amountPaid'];
   const taken = await storeReceived(work, t, record, arrival, { onlyWhenNew });
   const order = await find();
-  if (before && order) await settleOrder(work, before, order, record);
+  if (before && order) {
+    await settleOrder(work, before, order, record);
+    // The device may not know of a count.
+    await doubtCounts(work, before, order);
+  }
   // The device has already changed the paid amount of its copy, so it gets the order again.
   if (before && 'amountPaid' in Object(record.changes)) await sendAgain(work, t, eq(t.id, before.id));
   return taken;
