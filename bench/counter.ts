@@ -60,7 +60,7 @@ const PACKED = { 'accept-encoding': 'gzip' };
 const daysAgo = (days: number) => new Date(Date.now() - days * 86_400_000).toISOString().slice(0, 10);
 const salesOf = (days: number) => `/api/orders?from=${daysAgo(days)}`;
 
-/** How long a cashier waits while an owner has opened the dashboard of a whole year twice. */
+/** How long a cashier waits while an owner reads a whole year in the dashboard. */
 async function cashierFigures(till: Ask, owner: Ask): Promise<Figure[]> {
   const { id } = JSON.parse((await till('GET', '/api/cash-funds/current?deviceId=counter')).text);
   const year = () => owner('GET', `/api/dashboard?from=${daysAgo(365)}&recentOrders=false`, undefined, PACKED);
@@ -101,7 +101,7 @@ const TILLS = 20;
 const PHONES = 10;
 const SECONDS = 10;
 
-/** All tills sell as fast as the server responds, and are notified of each other's sales. Each phone pulls once. */
+/** Tills sell as fast as the server responds, and are notified of each other's sales. Meanwhile, phones pull. */
 async function salesPerSecond({ url, phoneUrl }: OpenServer): Promise<number> {
   const tills = await Promise.all(Array.from({ length: TILLS }, (_, at) => openTill(url, `till ${at}`)));
   const sockets = await Promise.all(tills.map((till) => listen(url, till)));

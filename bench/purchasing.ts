@@ -53,7 +53,7 @@ async function listsOfOrders({ server, ask }: BenchShop): Promise<Figure[]> {
 async function largeDelivery({ server, ask }: BenchShop): Promise<Figure> {
   const line = { productName: 'Product', orderMode: 'retail', quantity: 10, unitCost: 8 };
   const items = PRODUCTS.map((productId) => ({ ...line, productId }));
-  // An order stores all its deliveries, so each run receives an order of its own.
+  // An order stores its deliveries, so each run receives an order of its own.
   const orders: number[] = [];
   while (orders.length < 2 * RUNS) {
     const { text } = await ask('POST', '/api/purchase-orders', { supplier: 'Supplier 1', items });

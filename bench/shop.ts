@@ -78,7 +78,7 @@ export function client(url: string, deviceId = DEVICE): Ask {
           resolve({
             status: response.statusCode ?? 0,
             headers: response.headers,
-            // Read only on demand: decoding a long one would slow down what is measured at the same time.
+            // Decode only on demand: a long text would slow down what is measured at the same time.
             get text() {
               return Buffer.concat(parts).toString();
             },

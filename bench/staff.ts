@@ -6,7 +6,7 @@ export const STAFF = 200;
 export const FULL_YEAR = calendarAt().year - 1;
 
 /**
- * Adds two hundred people with the badges "clerk-1" to "clerk-200", who clocked in and out twice a day until yesterday.
+ * Adds the staff with the badges "clerk-1" to "clerk-200" once. They clocked in and out twice a day until yesterday.
  * Nobody else has a pay rate.
  */
 export async function hireStaff(database: Database, paySchedule: 'kinsenas' | 'monthly_last'): Promise<void> {

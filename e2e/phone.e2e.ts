@@ -82,7 +82,7 @@ test('the page opens without a connection, in one tab at a time', async () => {
   await page.getByRole('button', { name: 'Open menu' }).click();
   await page.getByRole('link', { name: 'Inventory' }).click();
   await page.getByText('Soap').first().waitFor();
-  // Older records are only on the server. The page must say that they may be missing, not that there are none.
+  // Without a connection, the page must say that older records may be missing.
   await page.getByRole('button', { name: 'Open menu' }).click();
   await page.getByRole('link', { name: 'Books' }).click();
   await page.getByRole('tab', { name: 'Z-Readings' }).click();

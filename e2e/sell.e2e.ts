@@ -774,7 +774,7 @@ test('on a phone, a double tap opens no register, and quantities can be typed', 
   await page.keyboard.press('Enter');
   await page.getByText('Cart is empty').waitFor();
 
-  // In the cart below the tiles, a tap takes one piece off, but never a kilo.
+  // A tap on weighed goods in the cart below the tiles asks for their weight.
   await page.evaluate(() => localStorage.setItem('orvek.sellViewMode', '"grid"'));
   await page.reload();
   await page.getByRole('button', { name: 'Red Onions' }).tap();

@@ -21,8 +21,8 @@ export async function loadSchedules(work: Work, userId: number, day: string): Pr
 }
 
 /**
- * The scheduled hours of a day, the day before and the day after. A night shift may reach into the next day, and somebody
- * may come before midnight for a duty that begins after it.
+ * The scheduled hours of a day, the day before and the day after. A night shift may reach into the next day, and
+ * somebody may come before midnight for a duty that begins after it.
  */
 export async function shiftsAround(work: Work, userId: number, day: string): Promise<(day: string) => DayShifts> {
   const shifts = new Map<string, DayShifts>();

@@ -134,8 +134,8 @@ export async function verifyStaffCredentials(
 export async function findVerifiedStaff(req: RouteRequest, { tenantId, username, password }: StaffCredentials) {
   const user = await findStaff(req, tenantId, username);
   if (await isWrongPassword(req, user ?? { username, orvekAccountId: tenantId }, password)) return undefined;
-  // The check may have to wait. If this person was dismissed or has got a new password in the meantime, the old one must
-  // not let in.
+  // The check may have to wait. If this person was dismissed or has got a new password in the meantime, the old one
+  // must not let in.
   const now = await findStaff(req, tenantId, username);
   return now?.active && now.passwordHash === user?.passwordHash ? now : undefined;
 }
