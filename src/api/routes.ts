@@ -53,8 +53,8 @@ import { problemReports } from './store/problemReports.ts';
 import { users } from './store/users.ts';
 
 /**
- * The routes of `/api` that the store server and the phone share. The first one that matches wins. Each of the two
- * passes its own routes for accounts and for managing devices.
+ * The routes of `/api` that the store server and the phone share. The first one that matches wins. Those for accounts
+ * and managing devices differ, so the caller passes them.
  */
 export function apiRoutes(accounts: RouterShim, managedDevices: RouterShim): RouterShim {
   const root = Router();

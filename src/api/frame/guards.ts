@@ -8,7 +8,7 @@ import { getSession } from './session.ts';
 
 /**
  * Lets only signed-in staff pass. It reads the role and the active flag from the staff row each time, so a dismissed or
- * demoted person loses their rights with the next request. A phone learns of it when it next syncs.
+ * demoted person loses their rights with the next request. A phone learns of it with its next pull.
  */
 export const requireTenant: Handler = async (req, res, next) => {
   const { userId, orvekAccountId } = req.session;

@@ -32,9 +32,8 @@ export interface History {
 }
 
 /**
- * Reads records from the store server that a phone may lack, such as older ones: a new phone fetches only those of the
- * last weeks. If the server can't be reached, the caller answers with the phone's own rows. A header then says so, and
- * some reports also put `dataSource` into their answer.
+ * Reads records from the store server that a phone may lack, such as old sales. If that fails, `data` is absent and a
+ * header says so. Some reports also put `dataSource` into their answer.
  */
 export async function readHistory(
   work: Work,

@@ -12,7 +12,7 @@ export function postMail({ host, afterCommit }: Work, mail: Parameters<Host['sen
   });
 }
 
-/** Reads an email address, and refuses a text that is none or holds several. */
+/** Reads a single email address, or refuses the request. */
 export function emailFrom(value: unknown): string {
   const email = typeof value === 'string' ? loginName(value) : '';
   // Characters that separate addresses would send the mail to somebody else as well.

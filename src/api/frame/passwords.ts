@@ -54,7 +54,7 @@ type Signer = { passwordHash?: string } & (
 /**
  * Whether to refuse a password, such as a wrong one or that of somebody who no longer works here. Use it wherever a
  * password is asked for, because the store server refuses further tries after too many failed ones. They are counted
- * for each person and device; for an owner, or without a device id, for each network address. `isCounted` means that
+ * for each username and device; for an owner, or without a device id, for each network address. `isCounted` means that
  * this try was counted already. It takes a while, so don't call it within a transaction.
  *
  * The question is negative, because a promise counts as true: a check without `await` then refuses everybody.
@@ -69,9 +69,8 @@ export async function isWrongPassword(
   const { passwordHash } = signer;
   // Unknown names are not counted, because thousands of them would push the real ones out of memory.
   if (!passwordHash) return true;
-  // Staff tries are counted per device, not per address: all tills of a shop may share one address, and wrong tries at
-  // one till must not lock the person out of the others. The device id comes from the session, because a request could
-  // lie.
+  // All tills of a shop may share one address, and wrong tries at one must not lock the person out of the others. The
+  // device id comes from the session, because a request could lie.
   const triedFrom = 'email' in signer ? address : (session.deviceId ?? address);
   const key = [triesFor(signer), triedFrom] as const;
   // Anybody can try the password of an owner. The owner, at another address, doesn't wait for these tries.

@@ -13,8 +13,8 @@ export interface SessionFields {
 }
 
 /**
- * The session of a browser or device: the account that it is bound to, and who is signed in. Only its own properties
- * are stored.
+ * The session of a browser or device: the account that it is bound to, and who is signed in. Private fields are not
+ * stored.
  */
 export class StaffSession implements SessionFields {
   declare orvekAccountId?: number;

@@ -94,7 +94,7 @@ async function mainBranchId(work: Work): Promise<number | null> {
 }
 
 /**
- * The last reading of a shift, and its refunds and voids of sales from earlier shifts. These belong to the shift that
+ * The last reading of a shift, and its refunds and voids of sales from closed shifts. These belong to the shift that
  * made them.
  */
 export async function readingsOfShift(work: Work, register: StoredRegister) {

@@ -26,7 +26,7 @@ auditTrail.get('/export.csv', requireRight('supervise'), longRead, async (req, r
   sendCsv(req, res, 'audit-trail', auditTrailCsv(await readTrail(req, res)));
 });
 
-/** Reads the latest entries of the audit trail, from all branches. The newest come first. */
+/** Reads entries of the audit trail, from all branches. The newest come first. */
 async function readTrail(req: RouteRequest, res: RouteResponse): Promise<AuditLogEntry[]> {
   const { from, to, tz } = requestedPeriod(req);
   const action = queryText(req, 'action');

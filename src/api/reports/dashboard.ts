@@ -29,7 +29,7 @@ import { findTransactions } from './transactions.ts';
 export const dashboard = Router();
 
 /**
- * All that was ever sold, in every branch, for the Z-reading of a register. A phone may hold only the last weeks, so it
+ * All that was ever sold, in every branch, for the readings of a register. A phone may hold only the last weeks, so it
  * asks the store server.
  */
 dashboard.get('/zreport-context', tillRead, async (req, res) => {

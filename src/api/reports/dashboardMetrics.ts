@@ -107,8 +107,8 @@ async function salesGroups(work: Work, range: ReportRange, byHour: boolean): Pro
 }
 
 /**
- * What staff cost on each day. This is correct only for whole days, because days are compared as text. The report on a
- * shift, which begins with an instant, doesn't show it.
+ * The estimated cost of staff by day. It is right only for whole days, because days are compared as text. The report on
+ * a shift, which begins with an instant, doesn't show it.
  */
 async function laborCosts(work: Work, { from, to, scope }: ReportRange): Promise<Map<string, number>> {
   const staff = (await listStaff(work)).filter((person) => isOnPayroll(person) && hasPayRate(person));

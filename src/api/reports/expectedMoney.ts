@@ -196,7 +196,7 @@ export async function computeDepositLiability(work: Work, { scope }: Pick<Report
       depositCredited: sql<number>`total(-${i.depositAmount})`,
     })
     .from(i)
-    // Not a join, because that would read all sales first. Only few lines have a deposit.
+    // Not a join, because that may read all sales first. Only few lines have a deposit.
     .where(and(isNotNull(i.depositUnitRate), exists(sale.where(and(eq(o.id, i.orderId), isSold)))))
     .get();
   const { depositCollected, depositCredited } = deposits!;

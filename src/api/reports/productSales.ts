@@ -45,7 +45,7 @@ export async function topProducts(work: Work, range: ReportRange): Promise<TopPr
 /** Cuts off parts of a piece, after removing rounding noise: ten times 0.1 is one piece. */
 const wholePieces = (pieces: number): number => Math.trunc(withoutRoundingNoise(pieces));
 
-/** All products that were sold, by revenue, the highest first. */
+/** The products that were sold, by revenue, the highest first. */
 export async function productSales(work: Work, range: ReportRange): Promise<ProductSalesRow[]> {
   // Adds up the lines first, so that the category is not looked up for every line.
   const sold = work.db

@@ -13,8 +13,8 @@ export const recentOrders = (work: Work, range: ReportRange): Promise<DashboardO
   readOrders(work, soldOrders(work, range));
 
 /**
- * Finds the sales that match the filters: all of them, or `most` after the first `skip`. If the list has become shorter
- * than `skip`, it returns the last page.
+ * Finds the sales that match the filters: all of them, or `most` after the first `skip`. If none are left there, it
+ * returns the last page.
  */
 export async function findTransactions(
   work: Work,

@@ -103,7 +103,7 @@ customerDisplay.get('/ads/:id/media', async (req, res) => {
   sendMedia(req, res, type!, data!);
 });
 
-/** Pictures and videos that a browser shows, but never runs as code. */
+/** Pictures and videos of types that a browser never runs as code. */
 const MEDIA =
   /^data:((?:image\/(?:png|jpeg|jpg|webp|gif)|video\/(?:mp4|webm|quicktime|ogg)));base64,([A-Za-z0-9+/]*={0,2})$/;
 

@@ -60,8 +60,8 @@ orders.post(
 );
 
 /**
- * Whether a sale has wholesale prices, which a supervisor may have to approve. Any other sale is stored in a single
- * transaction, because each further one would wait for others.
+ * Whether a sale has wholesale prices, which a supervisor may have to approve. Any other request runs in one
+ * transaction, because each query outside would wait for others.
  */
 function mayNeedApproval({ items }: Body): boolean {
   return Array.isArray(items) && items.some((item) => Object(item).priceType === 'wholesale');

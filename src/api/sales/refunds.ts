@@ -41,8 +41,8 @@ import { readSettings } from '../store/settingsRecord.ts';
 import { orderRecord, piecesIn, readItems, type StoredItem, type StoredOrder, saleWithLines } from './orderRecords.ts';
 
 /**
- * Routes for refunds and voids. A refund returns a sale or a part of it, on any day. A void cancels a whole sale on the
- * day it was made.
+ * Routes for refunds and voids. A refund returns a sale or a part of it. A void cancels a whole sale on the day it was
+ * made.
  */
 export const refunds = Router();
 

@@ -85,8 +85,8 @@ const STILL_FETCHING =
   "This device is still downloading the shop's data. Connect it to the internet, wait a moment, then sign in again.";
 
 /**
- * Records that staff have signed in. From then on, an owner who signs in gets a new first login only on request,
- * because the last one was received. A sign-in on a phone counts once the phone has sent a change.
+ * Records that staff have signed in. From then on, an owner who signs in gets a new first login only on request. A
+ * sign-in on a phone counts once the phone has sent a change.
  */
 export async function recordStaffSignIn(work: Work, orvekAccountId: number): Promise<void> {
   const t = orvekAccountsTable;

@@ -110,7 +110,7 @@ test('a sale has only one invoice number, even if several devices ask for it', a
   await till.post(`/api/orders/${returned}/void`);
   expect((await number(till, returned)).status).toBe(409);
 
-  // Only the phone itself can number its own sales, also without a connection.
+  // A phone numbers its own sales, also without a connection.
   await phone.goOnline(true);
   await phone.goOnline(false);
   const { id: own } = await phone.ask('POST', '/orders', sale());

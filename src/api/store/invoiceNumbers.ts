@@ -48,7 +48,7 @@ async function countUp(work: Work, deviceId: string): Promise<Terminal | undefin
   return terminal;
 }
 
-/** Older versions had one registration for the whole shop. A device without its own takes it over, if it is free. */
+/** Older versions had one registration for the whole shop. This device takes it over, if it is complete and free. */
 async function adoptFirstRegistration(work: Work, deviceId: string): Promise<Terminal | undefined> {
   const first = await takeFirstRegistration(work);
   if (!first?.birMin || !first.birPtuNumber || !first.birSerial) return undefined;
@@ -65,8 +65,8 @@ async function adoptFirstRegistration(work: Work, deviceId: string): Promise<Ter
 }
 
 /**
- * Takes the registration from older versions, which can be done only once. Undefined if it was taken before, or if an
- * administrator has given its number to a device.
+ * Marks the registration from older versions as taken, and returns it. Undefined if it is marked already, or if its
+ * number is in `birTerminalsTable`.
  */
 export async function takeFirstRegistration(work: Work): Promise<typeof settings.$inferSelect | undefined> {
   const registered = work.db

@@ -56,7 +56,7 @@ async function knowsDevice(work: Work, id: string): Promise<boolean> {
 
 /**
  * Says why a receipt template can't be chosen in the region of the server. In the Philippines, only registered invoices
- * are allowed. Elsewhere, no shop can switch to them. A phone doesn't know its region, so there it allows all of them.
+ * are allowed. Elsewhere, they can't replace the standard receipt. A phone doesn't know its region, and allows all.
  */
 export function receiptTemplateObstacle(
   { deploymentRegion }: Host,

@@ -79,8 +79,8 @@ export async function settingsRow(work: Work): Promise<SettingsRow> {
 const CONFIGURATION = { __posSettingsKind: 'config' };
 
 /**
- * Stores the settings that differ from `before`, and returns them. A phone sends only these to the store server, so
- * saving its whole form doesn't undo what was set on another device.
+ * Stores the settings that differ from `before`, and returns them. A phone sends only these, so the store server keeps
+ * its other settings.
  */
 export async function changeSettings(
   work: Work,
@@ -92,7 +92,7 @@ export async function changeSettings(
   const changed = Object.entries(wanted).filter(differs);
   const changes: Partial<SettingsRow> = Object.fromEntries(changed);
   const { id, syncId, orvekAccountId, configUpdatedAt } = before;
-  // This time is always later than the last change, even if the clock went back.
+  // This time is later than `configUpdatedAt`, even if the clock went back.
   const now = new Date(Math.max(Date.now(), Number(configUpdatedAt) + 1));
   const written = { ...changes, configUpdatedAt: now, updatedAt: now };
   await work.silent

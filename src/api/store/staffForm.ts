@@ -86,7 +86,7 @@ export function requestedUserId({ userId }: Body): number {
   return Number.isFinite(id) ? id : refuse(400, 'userId must be a number');
 }
 
-/** An id that is not a number changes nothing. */
+/** Ignores an id such as "abc". */
 const numeric = (id: unknown): unknown => (Number.isNaN(Number(id)) ? undefined : id);
 
 /**

@@ -74,7 +74,7 @@ interface RecordFilter extends Partial<Days> {
   userId?: number | null;
   status?: 'open' | 'closed';
 }
-/** The last thousand time records, newest first. */
+/** Up to a thousand time records, newest first. */
 export const useAttendance = ({ from, to, userId, status }: RecordFilter, enabled = true) =>
   useHistory<AttendanceRecord>(`/api/attendance${filterQuery({ from, to, userId, status })}`, {
     queryKey: ['attendance', 'list', from, to, userId, status],

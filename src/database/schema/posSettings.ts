@@ -83,7 +83,7 @@ export const posSettingsTable = sqliteTable(
     updatedAt: updatedAt(),
     /** The server compares edits by this time. */
     configUpdatedAt: instant('config_updated_at'),
-    /** From this time on, no device can take over the tax registration of older versions. */
+    /** When the tax registration of older versions was taken over. */
     birTerminalsMigratedAt: instant('bir_terminals_migrated_at'),
   },
   (t) => [

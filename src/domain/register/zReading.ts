@@ -49,7 +49,7 @@ export type ZReadingRequest = Partial<ZReadingFigures> &
 export interface ShiftReadings {
   lastReading: ZReading | null;
   /**
-   * The refunds and voids in this shift for sales of earlier shifts. Those sales are in the readings of their own
+   * The refunds and voids in this shift for sales of closed shifts. Those sales are in the readings of their own
    * shifts.
    */
   takenBackOfEarlier: { at: string; amount: number }[];
@@ -73,7 +73,7 @@ type ReadOrder = Pick<
 
 export interface SessionReading extends ZReadingFigures {
   /**
-   * Refunds and voids for sales of earlier shifts. Apart from this figure, only the totals of all time include them.
+   * Refunds and voids for sales of closed shifts. Apart from this figure, only the totals of all time include them.
    */
   takenBackOfEarlier: number;
   beginRef: string;

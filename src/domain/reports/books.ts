@@ -37,7 +37,7 @@ export interface IncomeStatement {
   netMarginPct: number | null;
 }
 
-/** What the business has and owes at the end of a day. */
+/** What the business has and owes. */
 export interface FinancialPosition {
   asOf: string;
   cashOnHand: number;
@@ -53,7 +53,7 @@ export interface FinancialPosition {
   netPosition: number;
 }
 
-/** "as of 2026-12-24". For a past day only the money is known, so stock and debts are those of today. */
+/** "as of 2026-12-24". For a past day, stock and debts are still those of today. */
 export function positionDay({ asOf }: FinancialPosition): string {
   const day = formatLocalDate(asOf);
   return `as of ${day}${day < formatLocalDate() ? ' · stock and debts as of today' : ''}`;
@@ -63,7 +63,7 @@ export interface BooksReport {
   incomeStatement: IncomeStatement;
   financialPosition: FinancialPosition;
   expenseMix: CategoryAmount[];
-  /** Six whole months, the oldest first. The last one includes the last day of the report. `month` is "2026-12". */
+  /** Six whole months, the oldest first. The last one includes `financialPosition.asOf`. `month` is "2026-12". */
   trend: ({ month: string } & Pick<IncomeStatement, 'netIncome' | 'netSales' | 'totalOperatingExpenses'>)[];
   dataSource: DataSource;
 }

@@ -31,9 +31,7 @@ export interface DashboardMetrics extends ExpectedCashEwallet, RevenueBy<Payment
   /** The estimated cost of the staff who were there. */
   totalLaborCost: number;
   netMargin: number;
-  /**
-   * `depositCollected` less `depositCredited`: deposits that were not paid back yet. All three are sums of all time.
-   */
+  /** `depositCollected` less `depositCredited`: deposits that were not paid back yet, whatever the period. */
   depositLiability: number;
   depositCollected: number;
   depositCredited: number;

@@ -17,7 +17,7 @@ const waitingSeverity = (since: Date, now: Date): NotificationItem['severity'] =
 
 const severityOf = (days: number): NotificationItem['severity'] => (days <= 0 ? 'urgent' : 'upcoming');
 
-/** Reminders of the next paydays. `schedules` has the pay schedule of each paid staff member. */
+/** Reminders of paydays within a week. `schedules` has one entry per person. */
 export function paydayReminders(schedules: readonly (PaySchedule | null)[], now: Date): NotificationItem[] {
   const paydays = new Map<string, { date: Date; staff: number }>();
   for (const schedule of schedules) {

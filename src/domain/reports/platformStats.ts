@@ -1,4 +1,4 @@
-/** Statistics of all businesses on this server, for the person who runs it. */
+/** Statistics of the businesses on this server, for the person who runs it. */
 export interface PlatformStats {
   accounts: { id: number; businessName: string; email: string; createdAt: string }[];
   totalStaff: number;

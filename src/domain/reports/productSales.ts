@@ -1,4 +1,4 @@
-/** The sales of a product in a period. A renamed product has a row for each name. */
+/** The sales of a product in a period. A renamed product may have several rows. */
 export interface ProductSalesRow {
   productId: number | null;
   productName: string;

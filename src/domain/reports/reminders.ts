@@ -22,7 +22,7 @@ export interface NotificationItem {
   link: string;
 }
 
-/** The time at which each reminder was cleared, in milliseconds, by its key. */
+/** The times at which reminders were cleared, in milliseconds, by key. */
 export type Dismissals = Readonly<Record<string, number>>;
 
 const NOTIFICATION_DISMISS_KEEP_MS = 60 * 24 * 3_600_000;

@@ -13,7 +13,7 @@ export const SPLIT_AMOUNTS = {
   credit: 'splitCreditAmount',
 } as const satisfies Record<PaymentPart, string>;
 export type SplitAmounts<T = number | null> = Record<(typeof SPLIT_AMOUNTS)[PaymentPart], T>;
-/** The sales of each payment method, as reports show them. */
+/** Sales by payment method, such as `cashSales`. */
 export type SalesByPart<Part extends PaymentPart = PaymentPart> = Record<`${Part}Sales`, number>;
 /** All payment methods: the single ones, and "split" for several at once. */
 export const PAYMENT_METHODS = [...PAYMENT_PARTS, 'split'] as const;

@@ -106,7 +106,7 @@ export function EditableList<Entry extends { id: number; name: string }>({
   );
 }
 
-/** The column that shows whether an entry is in use. It is the last one before the actions. */
+/** The column that shows whether an entry is active. It is the last one before the actions. */
 export const statusColumn: Column<{ isActive: boolean }> = {
   name: 'Status',
   width: '6rem',
