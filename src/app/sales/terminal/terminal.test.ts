@@ -94,6 +94,17 @@ test('a retry has the same sync id as the first try, until the cart is given up'
   expect(next.currentTerminal().givenUp).toEqual([name]);
 });
 
+test('an approval ends when the cashier leaves, even while the sale is being sent', async () => {
+  const { changeTerminal, currentTerminal, leaveTerminal, postSale } = await openTerminal();
+  changeTerminal({ cart: [line(1, 2)], approval: { username: 'a', password: 'secret' } });
+  const posted = postSale(async () => {
+    leaveTerminal();
+    throw new Error('No answer');
+  });
+  await expect(posted).rejects.toThrow('No answer');
+  expect(currentTerminal()).toMatchObject({ cart: [line(1, 2)], saleId: expect.any(String), approval: undefined });
+});
+
 test.each(['startNewSale', 'changeCart'] as const)('%s forgets the customer who was to buy on credit', async (give) => {
   const { changeTerminal, changePayment, currentTerminal, ...terminal } = await openTerminal();
   changeTerminal({ cart: [line(1, 1)] });
