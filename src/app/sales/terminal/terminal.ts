@@ -93,8 +93,8 @@ export function changeTerminal(change: Partial<Terminal> | ((terminal: Terminal)
   if (terminal.posting) return;
   const changes = typeof change === 'function' ? change(terminal) : change;
   const { saleId, givenUp } = terminal;
-  const isGivenUp = saleId !== undefined && changes.cart?.length === 0;
-  set(isGivenUp ? { ...changes, saleId: undefined, tried: undefined, givenUp: [...givenUp, saleId] } : changes);
+  const forgotten = { saleId: undefined, tried: undefined, givenUp: saleId ? [...givenUp, saleId] : givenUp };
+  set(changes.cart?.length === 0 ? { ...changes, ...forgotten } : changes);
 }
 
 /**
