@@ -39,8 +39,10 @@ export async function askServer(access: ServerAccess, path: string, question: Qu
   const timeout = AbortSignal.timeout(timeoutMs);
   timeout.addEventListener('abort', () => stop.abort(timeout.reason));
   // A long answer is fine, but a server that can't be reached is given up early.
+  let isWaiting = true;
   const doubt = setTimeout(async () => {
-    if (!(await isReachable(access, connectMs / 2))) stop.abort(new Error('no connection'));
+    const isThere = await isReachable(access, connectMs / 2);
+    if (!isThere && isWaiting) stop.abort(new Error('no connection'));
   }, connectMs / 2);
   try {
     return await networkFetch(addressOf(access, path), {
@@ -52,6 +54,7 @@ export async function askServer(access: ServerAccess, path: string, question: Qu
       signal: stop.signal,
     });
   } finally {
+    isWaiting = false;
     clearTimeout(doubt);
   }
 }
