@@ -143,6 +143,19 @@ test.each([
   },
 );
 
+test('goods that a phone has refunded stay refunded there, even if a pull comes before the refund is sent', async () => {
+  const { path, items } = await sellAndPart({});
+  const [phone] = phones as [(typeof phones)[0]];
+  const one = { items: items(1), refundMethod: 'cash' };
+  await phone.ask('POST', `${path}/refund`, one);
+  expect((await office.post(`/api${path}/refund`, one)).status).toBe(200);
+  await phone.database.run("UPDATE sync_outbox SET status = 'failed'");
+  await phone.goOnline(true);
+  expect((await phone.ask('GET', path)).items).toMatchObject([{ refundedQty: 2 }]);
+  expect(await afterwards(path)).toMatchObject({ refundedQty: 2, refundedTotal: 80 });
+  expect((await phone.ask('GET', path)).items).toMatchObject([{ refundedQty: 2 }]);
+});
+
 test('a restored sale has the refunds that it had, whoever made them and whichever phone connects first', async () => {
   const split = { paymentMethod: 'split', splitCashAmount: 50, splitCreditAmount: 70, customerId: 1 };
   const items = [{ productSyncId: 'rice', productName: 'Rice', quantity: 3, unitPrice: 50, subtotal: 150 }];
