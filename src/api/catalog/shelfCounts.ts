@@ -115,8 +115,8 @@ export async function markForRecount(work: Work, { id, counts }: StockTake, prod
 }
 
 /**
- * How a phone sends a session to the store server after some of its counts have changed: without all counts, because
- * `changes` has the changed ones. All counts of a large shop are megabytes.
+ * Sends a session to the store server without its counts, because `changes` has the changed ones. All counts of a large
+ * shop are megabytes.
  */
 export const onlyNewCounts: SyncOptions<typeof stockTakeSessionsTable> = {
   payload: ({ counts, ...session }) => session,

@@ -30,7 +30,7 @@ import type { Work } from '../frame/work.ts';
 import { changeProductStock, requestedStockBranchId, type StockDeltaReason } from './branchStock.ts';
 import { changedProductSync } from './productSync.ts';
 
-/** Routes for stock changes without a sale or a delivery, each with its reason. */
+/** Routes for stock adjustments, such as for spoiled or stolen goods. */
 export const stockAdjustments = Router();
 
 const DAY_MS = 24 * 60 * 60 * 1000;
@@ -198,7 +198,7 @@ function readMovement({ note, ...body }: Body, product: FractionRule | undefined
 
 /**
  * Reads by how much a request changes the stock of a product. The result is undefined or 0 for an unusable quantity,
- * such as "abc", or a fraction of goods that are sold in whole pieces.
+ * such as "abc", or a fraction that `product` doesn't allow.
  */
 export function readQuantity(value: unknown, product: FractionRule = { allowFraction: false }): number | undefined {
   const quantity = Number(value);

@@ -48,10 +48,7 @@ const listed = {
   toCountAgain: sql<number>`(SELECT count(*) FROM ${sql.raw(TO_COUNT_AGAIN)})`,
 };
 
-/**
- * With `counts=total` each session has only the number of its counts, because all counts of some years are many
- * megabytes.
- */
+/** With `counts=total` the sessions come without their counts, which can be many megabytes. */
 stockTakes.get('/', managers, longRead, async (req, res) => {
   const status = knownChoice(['open', 'committed', 'cancelled'])(req.query.status);
   const wanted = and(belongsToAccount(req, t), status && eq(t.status, status));
@@ -76,7 +73,7 @@ stockTakes.get('/', managers, longRead, async (req, res) => {
   res.json<StockTakeSession[]>(withOlder(sessions, history, 'startedAt').slice(0, MOST));
 });
 
-/** Reads older sessions from the store server. A phone has all open ones, but may lack old ones that are finished. */
+/** Reads sessions from the store server, because a phone may lack old ones that are finished. */
 function askServer(req: RouteRequest, res: RouteResponse, id: string, query?: HistoryRead['query']): Promise<History> {
   const tz = resolveTz(req.header('x-orvek-tz'));
   return readHistory(req, res, { path: `/api/sync/stock-take-sessions${id}`, query, tz });

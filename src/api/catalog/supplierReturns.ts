@@ -39,7 +39,7 @@ supplierReturns.get('/', requireRight('manageCatalog'), async (req, res) => {
       ),
     )
     .orderBy(desc(t.createdAt), desc(t.id));
-  // All pending claims are listed, so that none is forgotten. A phone has all of them.
+  // No limit, so that no pending claim is forgotten. Phones fetch old ones, too.
   if (status === 'pending') return res.json<SupplierReturn[]>(await claims);
   const history = await readHistory(req, res, {
     path: '/api/sync/supplier-returns',

@@ -48,7 +48,7 @@ suppliers.delete('/:id', requireRight('manageCatalog'), async (req, res) => {
 
 const text = (value: unknown): string | null => (typeof value === 'string' ? value : null);
 
-/** Reads a lead time in whole days. Undefined if the request has none, so that the stored one stays. */
+/** Reads a lead time in whole days. Undefined if it is left out, so that the stored one stays. */
 function parseLeadTimeDays(value: unknown): number | null | undefined {
   if (value === undefined) return undefined;
   const days = Number(value);

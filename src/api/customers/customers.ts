@@ -135,7 +135,7 @@ customers.get('/:id/ledger', async (req, res) => {
 type SaleOfEntry = Pick<CustomerStatementEntry, 'orderId' | 'orderRefNumber' | 'orderVoidedAt'>;
 
 /**
- * Finds the sales to which older debts belong. A phone has all debts but may lack old sales, so it asks the store
+ * Finds the sales to which older debts belong. A phone has old debts but may lack their sales, so it asks the store
  * server.
  */
 async function olderSales(

@@ -32,7 +32,7 @@ export async function readDebt(work: Work, customerId: number): Promise<Debt> {
 
 /**
  * SQL: what customers owe, and the first due date. A refund or void lowers the purchase to which it belongs, and a
- * payment the oldest ones. So a purchase is still open if all later ones together cost less than what is owed.
+ * payment the oldest ones. So a purchase is paid off if all later ones together cost at least what is owed.
  */
 export const debtsSql = (whose: string) => `
   WITH

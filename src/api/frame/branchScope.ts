@@ -27,7 +27,7 @@ export function scopedUserId(req: RouteRequest, requestedUserId?: number | null)
   return may(userRole, 'seePay') ? requestedUserId : (userId ?? null);
 }
 
-/** The branches that the caller may see. Null means all: neither their role nor the request itself limits them. */
+/** The branches that a request may see. Null means all. */
 export async function scopedBranchIds(req: RouteRequest): Promise<number[] | null> {
   const { userRole, userId, orvekAccountId } = getSession(req);
   if (may(userRole, 'seeEveryBranch')) return queryText(req, 'branchIds')?.split(',').map(Number) ?? null;
@@ -49,7 +49,7 @@ export function resolveScopedBranchFilter(scope: number[] | null, requested?: nu
 
 /**
  * Returns the branches that a list or report includes: the one in its query, or all that the caller may see. The mode
- * is `deny` if the caller may not see the one in the query. Somebody who oversees no branch, and names none, gets an
+ * is `deny` if the caller may not see the one in the query. Somebody who may see no branch, and names none, gets an
  * empty list.
  */
 export async function requestedBranchScope(req: RouteRequest): Promise<BranchScope> {
@@ -83,8 +83,8 @@ export function branchPredicate(scope: BranchScope, column: SQLWrapper): SQL | u
 export const notOpenOrder = (column: Column): SQL => ne(column, 'open');
 
 /**
- * Whether a staff member belongs to one of the branches in `scope`; null means all branches. This function doesn't
- * throw, so the caller has to refuse the request.
+ * Whether a staff member belongs to one of the branches in `scope`, or `scope` is null. This function doesn't throw, so
+ * the caller has to refuse the request.
  */
 export async function assertUserInScope(
   work: Work,

@@ -47,7 +47,7 @@ export function oneOf<T extends string>(...choices: readonly T[]) {
     choices.find((choice) => choice === String(value)) ?? refuse(400, `${key} must be one of: ${choices.join(', ')}`);
 }
 
-/** Makes a reader that accepts only these choices. Any other value leaves the field as it is. */
+/** Makes a reader that accepts only these choices. Any other value becomes undefined. */
 export function knownChoice<const T>(choices: readonly T[]) {
   return (value: unknown): T | undefined => choices.find((choice) => choice === value);
 }
@@ -57,7 +57,7 @@ export function clearable<T>(read: (value: unknown, key: string) => T) {
   return (value: unknown, key: string): T | null => (value === null || value === '' ? null : read(value, key));
 }
 
-/** Reads an instant. Any other value leaves the field as it is. */
+/** Reads an instant. Any other value becomes undefined. */
 export function optionalInstant(value: unknown): Date | undefined {
   const date = parseInstant(typeof value === 'string' ? value : '');
   return Number.isNaN(date.getTime()) ? undefined : date;
@@ -85,8 +85,8 @@ export function isDay(value: unknown): value is string {
 }
 
 /**
- * Whether a text is a PNG, JPEG or WebP picture as a data URL and contains nothing else. Product photos also have links
- * of their own, and other text could open there as a page with scripts.
+ * Whether a text is a data URL of the type PNG, JPEG or WebP. Product photos also have links of their own, and other
+ * text could open there as a page with scripts.
  */
 export function isImage(text: string): boolean {
   return /^data:image\/(png|jpeg|jpg|webp);base64,[A-Za-z0-9+/]*={0,2}$/.test(text);

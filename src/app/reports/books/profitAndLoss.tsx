@@ -15,7 +15,7 @@ import { Badge, Button, Card, cx, Empty, Figures, Loaded, look, SharesBar, Trend
 import { printReport } from '../printReport.ts';
 import { type BookProps, type BooksPeriod, useBooksReport } from './api.ts';
 
-/** What the month earned, and what the business holds at its end. */
+/** What the month earned, and what the business has and owes. */
 export function ProfitAndLoss({ period, onSource }: BookProps) {
   const report = useBooksReport(period);
   const source = report.data?.dataSource;
