@@ -66,7 +66,7 @@ attendanceSummary.get('/summary', requireRight('seeBooks'), longRead, async (req
   });
 });
 
-/** SQL: the minutes of all records with a clock-out. */
+/** SQL: the minutes of the records with a clock-out. */
 const ENDED_MINUTES = intCast(
   sql`sum(coalesce(${t.durationMinutes}, max(0, round((${t.clockOut} - ${t.clockIn}) / 60000.0)), 0))`,
 );

@@ -38,7 +38,7 @@ test('a badge clocks in and out in turn, and a scan within a minute repeats the 
   pass(59);
   expect((await scan()).body).toMatchObject({ ...left, alreadyRecorded: true });
   pass(1);
-  // Nobody is late after a break within a part of the day.
+  // Ana is back from a break, and not late.
   expect((await scan()).body).toMatchObject({ action: 'clock_in', lateBy: null });
 
   const { items } = (await shop.ask('GET', '/attendance-scan/recent')).body;

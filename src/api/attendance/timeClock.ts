@@ -48,12 +48,12 @@ const NO_BUSINESS =
 
 const DAY_MS = 86_400_000;
 
-/** The latest time records of the last 24 hours, each with its clock-out, or its clock-in while it is open. */
+/** Recent time records, each with its clock-out, or its clock-in while it is open. */
 timeClock.get('/recent', async (req, res) => {
   req.orvekAccountId = req.session.orvekAccountId ?? 0;
   const since = new Date(Date.now() - DAY_MS);
   const isRecent = or(gte(t.clockIn, since), gte(t.clockOut, since));
-  // This limit keeps the search short. Nobody is on duty for a week.
+  // This limit keeps the search short.
   const isNear = gte(t.dayBucket, addDays(formatLocalDate(since), -7));
   const rows = await req.db
     .select()

@@ -56,7 +56,7 @@ test('an administrator can enter and correct records for three months', async ()
   const edit = (changes: object) => admin.put(`/api/attendance/${body.id}`, changes);
   expect((await edit({ notes: '' })).body).toMatchObject({ notes: null, durationMinutes: 240 });
   expect((await edit({ clockOut: null })).body).toMatchObject({ clockOut: null, durationMinutes: null });
-  // Nobody can clock out before they clock in, or have an open record on a future day.
+  // Nobody can enter a clock-out before the clock-in, or an open record for tomorrow.
   for (const backwards of [{ clockOut: at('2026-12-18T07:00') }, { clockOut: at('2026-12-18T08:00') }]) {
     expect(await edit(backwards)).toMatchObject({
       status: 400,

@@ -64,7 +64,7 @@ export const hourFields = {
   afternoonClockOut: clearable(timeOfDay),
 };
 
-/** Reads the four times of a day. All must be sent, because a missing one would delete a part of the day by mistake. */
+/** Reads the four times of a day. A blank time is allowed, a missing one is refused. */
 export function readHours(body: Body): WorkingHours {
   const { morningClockIn, morningClockOut, afternoonClockIn, afternoonClockOut } = readFields(body, hourFields);
   const hours = { morningClockIn, morningClockOut, afternoonClockIn, afternoonClockOut };

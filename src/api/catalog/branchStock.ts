@@ -17,10 +17,10 @@ import { refuse } from '../frame/response.ts';
 import { shopTime } from '../frame/shopTime.ts';
 import type { Work } from '../frame/work.ts';
 
-// Stock is stored twice: the total of the account on the product, and that of each branch in a row of its own, the
-// shelf. A phone sends sales and deliveries as amounts to add, never as a new total, so that what two of them sold at
-// the same time adds up. Each change of a shelf, except by a count, is stored with its time, because a count is
-// compared with what was there when it was made.
+// Stock is stored twice: the total of the account on the product, and that of a branch in a row of its own, the shelf.
+// A phone sends sales and deliveries as amounts to add, not as a new total, so that what two of them sold at the same
+// time adds up. Changes of a shelf, except by a count, are stored with their time, because a count is compared with
+// what was there when it was made.
 
 export const STOCK_DELTA_REASONS = [
   'sale',
@@ -44,8 +44,8 @@ const isCorrection = (reason: StockDeltaReason): boolean =>
   reason === 'adjustment' || reason === 'manual_edit' || reason === 'supplier_return';
 
 /**
- * Whether goods that were received by mistake are taken out again. An open count becomes void, because it may already
- * have shown that these goods were missing. For committed counts see `doubtCounts`.
+ * Whether a delivery takes out more than it brings. An open count becomes void, because it may already have shown that
+ * these goods were missing. For committed counts see `doubtCounts`.
  */
 const isTakenBack = ({ reason, delta }: StockChange): boolean => reason === 'po_receive' && delta < 0;
 

@@ -55,7 +55,7 @@ async function refusalOfApprovals(req: RouteRequest, approvals: readonly unknown
 }
 
 /**
- * Deletes all products, promotions, categories and suppliers. Old sales keep their lines and the names of the products.
+ * Deletes the products, promotions, categories and suppliers. Old sales keep their lines and the names of the products.
  * Phones copy this from the store server. A phone that empties its own catalogue changes no other device.
  */
 export async function wipeCatalogue(work: Work): Promise<void> {

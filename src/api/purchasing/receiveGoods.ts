@@ -83,8 +83,8 @@ export async function applyReceiveOperation(
     });
     const opId = name && `${name} ${at}`;
     const change = { productId: product.id, branchId, delta, reason: 'po_receive', opId } as const;
-    // A delivery with a name is never split between two branches. Two devices may see different stock in the closed
-    // branch, would split it differently, and the goods would be taken out twice.
+    // A delivery with a name is never split between two branches, because two devices that see different stock in the
+    // closed branch would split it differently.
     const rest = isClosed && delta < 0 && !name ? await takeWhatIsLeft(work, change) : delta;
     await changeProductStock(work, { ...change, branchId: openId, delta: rest });
   }
@@ -176,7 +176,7 @@ async function findProducts(work: Work, lines: ReceivedItem[]) {
     })
     .from(p)
     .where(and(belongsToAccount(work, p), inArray(p.id, ids)));
-  // `cost` is updated with each received line, `costPrice` stays as it was before the delivery.
+  // `cost` changes with the received lines, `costPrice` stays as it was before the delivery.
   return new Map(rows.map((product) => [product.id, { ...product, cost: product.costPrice }]));
 }
 

@@ -4,9 +4,9 @@ import type { Work } from '../frame/work.ts';
 import type { StoredPurchaseOrder } from './purchaseOrderRecords.ts';
 
 // The day on which an order was received decides its month in the Purchase Book. It is the day on which the order was
-// first complete: the last missing goods arrived or were removed from it, or it was closed without them. If the goods
-// are taken out again within the month, the order may lose this day. Taking them out later doesn't change the day,
-// because the month may have been handed in to the tax office.
+// first complete: the last missing goods arrived or were removed from it, or it was closed without them. A correction
+// within the same month may remove this day. Later ones don't, because the month may have been handed in to the tax
+// office.
 
 type Receipt = Pick<StoredPurchaseOrder, 'receivedAt' | 'receivedBy' | 'receivedByName'>;
 
@@ -34,8 +34,8 @@ export function receivedIfComplete(work: Work, before: StoredPurchaseOrder, afte
 }
 
 /**
- * The received day after a delivery, or after received goods were taken out again. An order loses its received day if
- * goods are missing again on that day, or if none are left in the same month. It was marked as received by mistake.
+ * The received day after a delivery, or after received goods were taken out again. An order may lose its received day
+ * if goods are missing again on that day, or if none are left in the same month.
  */
 export function receivedAfterDelivery(
   work: Work,
@@ -52,9 +52,8 @@ export function receivedAfterDelivery(
 /**
  * The received day after the store server has merged the change of a device into an order.
  *
- * - A complete order keeps its day. An incomplete one loses it if the device has removed it, or if no goods are left in
- *   the same month.
- * - If only the deliveries of both sides together complete an order, it gets the day of the last one.
+ * - A complete order keeps its day. An incomplete one may lose it, for example if the device has removed it.
+ * - An order without a day gets that of the last delivery, if only the deliveries of both sides complete it.
  */
 export function receivedAfterMerge(before: StoredPurchaseOrder, merged: StoredPurchaseOrder): Receipt {
   const isDone = merged.status === 'received' || isFullyReceived(merged);

@@ -68,10 +68,7 @@ function ofShift(work: Work, register: StoredRegister, t: Taken): SQL | undefine
   );
 }
 
-/**
- * A text that changes whenever the takings of a shift do: each change of a row gives it a later time, and so a
- * different sum of all times.
- */
+/** A text that changes with the takings of a shift. It has the number of rows, and the sum of their `updatedAt`. */
 async function stateOfShift(work: Work, register: StoredRegister): Promise<string> {
   const states = [String(register.updatedAt.getTime())];
   for (const t of [o, r, l]) {

@@ -105,8 +105,8 @@ export interface FundPosting {
 }
 
 /**
- * Posts an entry to the store fund for another action, such as a pay-in to a register. If posting fails, it only logs
- * the error, and the action still succeeds.
+ * Posts an entry to the store fund for another action, such as a pay-in to a register. An error is only logged, because
+ * it must not stop that action.
  */
 export async function autoPostFund(work: Work, posting: FundPosting): Promise<void> {
   try {

@@ -13,8 +13,7 @@ export async function withEmojiFont(html: string): Promise<string> {
   try {
     const response = await fetch(font, { signal: AbortSignal.timeout(PATIENCE_MS) });
     const file = await readAsDataUrl(await response.blob());
-    // Add only these characters to the first font of the document. With the space character of the emoji font, all
-    // texts would move.
+    // Add only these characters to the first font of the document. If the space were among them, all texts would move.
     const faces = [400, 700].map(
       (weight) =>
         `@font-face { font-family: Peso; font-weight: ${weight}; src: url(${file}); unicode-range: U+2100-1FFFF; }`,

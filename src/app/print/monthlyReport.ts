@@ -26,7 +26,7 @@ export interface MonthlyReport {
 
 const MOST_PRODUCTS = 20;
 
-/** The sales, expenses and results of a month. Always in pesos. */
+/** The dashboard's monthly report on A4. Always in pesos. */
 export function monthlyReport(report: MonthlyReport): string {
   const { head, metrics, remittances, expenses, shortages } = report;
   const { shop, period, days } = head;

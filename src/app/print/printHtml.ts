@@ -48,8 +48,7 @@ async function openPrintDialog(html: string): Promise<boolean> {
 }
 
 /**
- * The last printed frame. It stays until the next one, because some phones read the document only after the dialog is
- * closed.
+ * The last printed frame. It stays until the next one, because some phones still read it after `print()` returns.
  */
 let printed: HTMLIFrameElement | undefined;
 

@@ -21,7 +21,7 @@ export function timeRecordDocument(paper: StaffPaper, size: StaffPaperSize): str
     : rollDocument('Time Record', rollTimeRecord(paper), size === '58mm' ? 58 : 80);
 }
 
-/** The time records of several people, each on a new page. */
+/** Time records on A4, each on a new page. */
 export function timeRecordPages(papers: readonly StaffPaper[]): string {
   return paperDocument({
     title: papers.length === 1 ? 'Time Record' : 'Time Records',

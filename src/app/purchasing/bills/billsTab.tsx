@@ -16,7 +16,7 @@ export function BillsTab({ bills }: { bills: readonly RecurringBill[] }) {
   const open = useOpenDialog();
   const { data: branches = [] } = useBranches();
   const names = new Map(branches.map(({ id, name }) => [id, name]));
-  // Only one bill is generated at a time, so that the expenses are created in the order of the clicks.
+  // Blocks the other Generate buttons, so that the expenses are created in the order of the clicks.
   const [generatingId, setGeneratingId] = useState<number>();
   return (
     <div className="space-y-3">

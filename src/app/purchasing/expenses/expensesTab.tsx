@@ -33,7 +33,7 @@ export function ExpensesTab({
   filter,
   onFilter,
 }: {
-  /** All expenses of the period, whatever the filter is. */
+  /** The expenses of the period, whatever the filter is. */
   expenses: readonly RegisterExpenseRow[];
   filter: ExpenseFilter;
   onFilter: (filter: ExpenseFilter) => void;

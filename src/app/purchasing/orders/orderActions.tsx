@@ -268,7 +268,7 @@ export function OrderActions({ order }: { order: ListedOrder }) {
   );
 }
 
-/** A button for one step of an order. If `act` fails, the error stands below all buttons. */
+/** A button for one step of an order. If `act` fails, the error stands below the buttons. */
 function Step({ label, act, ...props }: ButtonProps & { label: string; act?: () => Promise<unknown> }) {
   const { isBusy, error, act: run } = useAct();
   return (
@@ -282,7 +282,7 @@ function Step({ label, act, ...props }: ButtonProps & { label: string; act?: () 
 }
 
 const iconButton = 'w-9! px-0! phone:w-10!';
-/** Puts the error of a step below all buttons. */
+/** Puts the error of a step below the buttons. */
 const belowAll = 'order-last w-full basis-full!';
 
 /** Cancels an order. `cancelObstacle` says when only an admin can. */
