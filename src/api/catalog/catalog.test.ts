@@ -160,12 +160,12 @@ test('a list with links sends each photo once', async () => {
   expect((await admin.put(`/api/products/${id}`, { imageUrl: first })).body.imageUrl).toBe(photo('first'));
   await admin.put(`/api/products/${id}`, { imageUrl: photo('other') });
   expect(await link()).not.toBe(first);
-  // Small photos of one colour begin alike, and have the same length.
-  const links = [];
-  for (const colour of ['hAEc0iAA', 'CCAR6BAA']) {
-    const imageUrl = `data:image/jpeg;base64,${'A'.repeat(1009)}${colour}${'A'.repeat(200)}`;
+  // Small photos that look alike have the same length, and differ only near their end.
+  const links = new Set();
+  for (const [colour, price] of ['A1', 'B1', 'B2']) {
+    const imageUrl = `data:image/jpeg;base64,${'A'.repeat(1009)}${colour}${'A'.repeat(200)}${price}AAA`;
     await admin.put(`/api/products/${id}`, { imageUrl });
-    links.push(await link());
+    links.add(await link());
   }
-  expect(links[0]).not.toBe(links[1]);
+  expect(links.size).toBe(3);
 });

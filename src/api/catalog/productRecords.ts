@@ -108,12 +108,13 @@ const fields = {
 const record = jsonObject(fields);
 
 /**
- * A part of the photo's address. A new photo gets a new address, so browsers may cache each one for good. Small photos
- * of one colour differ only near their end: the middle is still the header of the file.
+ * A part of the photo's address. A new photo gets a new address, so browsers may cache each one for a long time. Small
+ * photos that look alike differ only near their end: the middle is still the header of the file.
  */
-const photoVersion = sql`hex(
-  substr(CAST(${p.imageUrl} AS BLOB), octet_length(${p.imageUrl}) / 2, 8)
-  || substr(CAST(${p.imageUrl} AS BLOB), octet_length(${p.imageUrl}) * 5 / 6, 16)
+const photoVersion = sql`(
+  substr(CAST(${p.imageUrl} AS BLOB), octet_length(${p.imageUrl}) / 2, 4)
+  || substr(CAST(${p.imageUrl} AS BLOB), octet_length(${p.imageUrl}) * 5 / 6, 12)
+  || substr(CAST(${p.imageUrl} AS BLOB), -44)
 )`;
 const linkedRecord = jsonObject({
   ...fields,
