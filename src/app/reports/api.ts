@@ -112,8 +112,8 @@ export const hasDays = ({ from, to }: Days): boolean => from !== '' && to !== ''
 
 /**
  * Query options that keep the current data on the screen until new data have loaded. This works only while `list` stays
- * the same: the kind of data and the period. `part` may change: the filters and the page. The end of a running shift
- * moves each minute, which is no change of `list`.
+ * the same. `part` may change, for example the page. The end of a running shift moves each minute, which is no change
+ * of `list`.
  */
 export const keepShownData = (list: QueryKey, ...part: unknown[]) => ({
   queryKey: [...list, ...part] as const,

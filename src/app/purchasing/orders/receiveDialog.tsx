@@ -123,8 +123,7 @@ function DeliveryForm({
     try {
       await record(receive);
     } catch (refusal) {
-      // Somebody else has received goods in the meantime. Read the order again, so that its lines show what was
-      // received and expect only the rest.
+      // Another delivery was recorded in the meantime. Read the order again, so that its lines show it.
       if (refusal instanceof ApiError && refusal.status === 409) setOrder(await readPurchaseOrder(order.id));
       throw refusal;
     }

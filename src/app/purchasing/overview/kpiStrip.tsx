@@ -8,7 +8,7 @@ import type { RegisterExpenseRow } from '../../../domain/register/register.ts';
 import { useAuth } from '../../shell/auth.ts';
 import { cx, look } from '../../ui/index.ts';
 
-/** The key figures of purchasing, above all tabs. "Awaiting Approval" opens its queue, and a second click leaves it. */
+/** The key figures of purchasing, above all tabs. "Awaiting Approval" toggles its queue. */
 export function KpiStrip({
   orders,
   expenses,

@@ -2,8 +2,8 @@ import { formatMoney } from '../../../domain/money.ts';
 import { ConfirmDialog } from '../../ui/index.ts';
 
 /**
- * Asks before a close without a count, which records the whole drawer as short. Call `beginCount` before this dialog
- * opens, because "Count First" returns to the field that had the focus.
+ * Asks before a close with an empty count, which records the whole drawer as short. Call `beginCount` before this
+ * dialog opens, because "Count First" returns the focus to where it was.
  */
 export function CloseUncounted({
   expectedCash,

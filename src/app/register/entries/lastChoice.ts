@@ -1,8 +1,8 @@
 import type { CashFund } from '../../../domain/register/register.ts';
 
 /**
- * Remembers a choice in a dialog until the next use, but only for the same register. With the choice of a colleague,
- * money could be booked in the wrong place.
+ * Remembers a choice in a dialog, but only for the same register. With the choice of a colleague, money could be booked
+ * in the wrong place.
  *
  *     const last = lastChoice({ accountId: '' });
  *     last.of(register).accountId; last.keep(register, { accountId });

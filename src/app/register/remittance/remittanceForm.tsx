@@ -264,8 +264,7 @@ function formOf(
   edited: RemittanceTransaction | undefined,
 ): RemittanceForm {
   const amount = readNumber(text) ?? 0;
-  // In a cash-out the customer always sends e-money. Do not store that in the form, so that a cash-in keeps its payment
-  // method.
+  // In a cash-out the customer sends e-money, even if the payment method is cash.
   const sendsEwallet = typed.direction === 'receive' || typed.customerPaymentMethod === 'ewallet';
   const isFeeInTransfer = sendsEwallet && typed.feePaymentMethod === 'ewallet';
   return {
