@@ -68,23 +68,30 @@ export interface RecordPunctuality {
 
 /**
  * How late each time record of one day begins, and how much too early it ends. Within one part of the day only the
- * first record can be late, and only the last can end too early.
+ * first record can be late, and only the last can end too early. Somebody who worked through the lunch break was there
+ * when the second part began, so they are not late for it.
  */
 export function punctualityOf(times: readonly AssignedTime[], shifts: DayShifts): RecordPunctuality[] {
   const worked = times.map((time) => shiftWorked(shifts, time.minute));
+  const wasThere = (minute: number, before: number) =>
+    times.slice(0, before).some((time) => time.clockOut && endMinuteOf(time, time.clockOut) > minute);
   return times.map((time, at) => {
     const shift = worked[at]!;
+    const isFirst = shift && worked.indexOf(shift) === at && !wasThere(shift.start, at);
     return {
       shift,
-      late: shift && worked.indexOf(shift) === at ? within(shift, time.minute - shift.start) : 0,
+      late: isFirst ? within(shift, time.minute - shift.start) : 0,
       undertime: shift && worked.lastIndexOf(shift) === at ? undertimeOf(shift, time) : 0,
     };
   });
 }
 
 /** How many minutes before the end of the shift somebody left; 0 while they are still there. */
-function undertimeOf(shift: DayPart, { minute, clockIn, clockOut }: AssignedTime): number {
-  return clockOut ? within(shift, shift.end - minute - Math.round((clockOut - clockIn) / MINUTE)) : 0;
+function undertimeOf(shift: DayPart, time: AssignedTime): number {
+  return time.clockOut ? within(shift, shift.end - endMinuteOf(time, time.clockOut)) : 0;
 }
+
+const endMinuteOf = ({ minute, clockIn }: AssignedTime, clockOut: number) =>
+  minute + Math.round((clockOut - clockIn) / MINUTE);
 
 const within = (shift: DayPart, minutes: number) => Math.min(Math.max(0, minutes), shiftMinutesOf(shift));

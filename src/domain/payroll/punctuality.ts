@@ -11,8 +11,8 @@ export interface Punctuality {
   /** The scheduled start of the part of the day for which the person came, "08:00"; null if there is none. */
   due: string | null;
   /**
-   * How many minutes late the person came, negative if early. Null if `due` is null, and for later clock-ins in the
-   * same part of the day.
+   * How many minutes late the person came, negative if early. Null if `due` is null, and if the person was already
+   * there in this part of the day.
    */
   lateBy: number | null;
 }
@@ -25,12 +25,14 @@ export function punctualityAt(records: PayRecords, clockIn: number): Punctuality
   const came = until.at(-1);
   const ofDay = until.filter((time) => time.day === came?.day);
   if (!came) return { due: null, lateBy: null };
-  const parts = punctualityOf(ofDay, shiftsOn(came.day)).map(({ shift }) => shift);
-  const shift = parts.at(-1) ?? null;
+  const arrivals = punctualityOf(ofDay, shiftsOn(came.day));
+  const { shift, late } = arrivals.at(-1)!;
   const start = shift ? shift.start : startWithoutEnd(records, came.day);
   if (start === null) return { due: null, lateBy: null };
-  const isFirst = parts.indexOf(shift) === parts.length - 1;
-  return { due: timeOfMinute(start), lateBy: isFirst ? came.minute - start : null };
+  const isFirst = arrivals.findIndex((arrival) => arrival.shift === shift) === arrivals.length - 1;
+  // Somebody who worked through the lunch break is back from it, and not late.
+  const isBack = shift && came.minute > start && late === 0;
+  return { due: timeOfMinute(start), lateBy: isFirst && !isBack ? came.minute - start : null };
 }
 
 /** How many minutes payroll deducts because somebody came late with this clock-in. */
