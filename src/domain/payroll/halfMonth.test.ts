@@ -138,6 +138,15 @@ const people: [who: string, records: Parameters<typeof pay>[0], salary: number][
     0,
   ],
   [
+    'Max, 11,000 per half-month, began on the 8th; he has no schedule, only hours for one day',
+    {
+      person: { branchId: 2, payType: 'monthly', payRate: '11000', hireDate: '2026-06-08' },
+      overrides: [{ day: '2026-06-09', isLeave: false, leaveKind: null, ...hours('08:00-17:00') }],
+      clocked: each(WORKDAYS.slice(5), '08:00-17:00'),
+    },
+    (11000 * 8) / 15,
+  ],
+  [
     'Lia left in May with a loan of 200, and was paid her 13th month on the 15th',
     paid({
       person: { employmentStatus: 'terminated', terminatedAt: new Date('2026-05-20T08:00+08:00') },
@@ -166,6 +175,12 @@ test('a report about other days than a pay period uses what was paid for them, e
   expect(salaryOf('2026-06-12', '2026-06-30')).toBe(1000);
   expect(salaryOf('2026-06-15', '2026-06-30')).toBe(500);
   expect(pay({ ...raised, payments: [] }).salary).toBe(7700);
+});
+
+test('a report about the days before somebody began has no allowance for them', () => {
+  const rice = { id: 1, name: 'Rice', kind: 'addition', amountType: 'fixed', amount: '500', active: true } as const;
+  const kay = { ...officeHours, person: { hireDate: '2026-06-10' }, adjustments: [rice] };
+  expect([salaryOf('2026-06-01', '2026-06-09', kay), salaryOf('2026-06-01', '2026-06-10', kay)]).toEqual([0, 500]);
 });
 
 test('paid leave that begins later does not change what was paid', () => {

@@ -124,8 +124,8 @@ const isLeave = (status: string): status is 'paid_leave' | 'unpaid_leave' =>
   status === 'paid_leave' || status === 'unpaid_leave';
 
 /**
- * For how many workdays of a pay period somebody was employed; undefined if it was all of them, and for any other range
- * of days. If no schedule is entered, every day is a workday.
+ * For how many workdays of a pay period somebody was employed; undefined if it was all of them. If no usual hours are
+ * entered, every day is a workday. Of other ranges of days, only those before the person's first day have a result.
  */
 function partOfWhole(
   records: PayRecords,
@@ -133,10 +133,15 @@ function partOfWhole(
   begun: string,
 ): PartOfPeriod | undefined {
   const last = formatLocalDate(payDate);
-  if ((begun <= from && to >= last) || isRange) return undefined;
-  const shiftsOn = shiftsOf(records, { from, to: last });
+  if ((begun <= from && to >= last) || (isRange && begun <= to)) return undefined;
   const all = daysFrom(from, last);
-  const workdays = all.filter((day) => totalShiftMinutesOf(shiftsOn(day)) > 0);
+  const workdaysOf = (records: PayRecords) => {
+    const shiftsOn = shiftsOf(records, { from, to: last });
+    return all.filter((day) => totalShiftMinutesOf(shiftsOn(day)) > 0);
+  };
+  // Without usual hours, the hours that were entered for single days don't make the other days off.
+  const hasUsualHours = workdaysOf({ ...records, overrides: [] }).length > 0;
+  const workdays = hasUsualHours ? workdaysOf(records) : [];
   const counted = workdays.length > 0 ? workdays : all;
   const here = counted.filter((day) => day >= begun && day <= to);
   return here.length < counted.length ? { workdays: here.length, of: counted.length } : undefined;
