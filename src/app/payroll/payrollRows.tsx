@@ -209,7 +209,14 @@ function HandedOut({ item, children: otherwise }: { item: PayrollSums; children:
   const paid = paidAmountText(item);
   if (paid) {
     return (
-      <span className={small} title="The salary when it was marked as paid">
+      <span
+        className={cx('block text-xs leading-4', item.paid ? 'text-ink-3' : 'text-amber')}
+        title={
+          item.paid
+            ? 'The salary when it was marked as paid'
+            : 'Already paid for some of these days, with another pay period. Pay only the rest.'
+        }
+      >
         {paid}
       </span>
     );

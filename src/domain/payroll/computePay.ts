@@ -1,7 +1,7 @@
 import { addDays, formatLocalDate } from '../dates.ts';
 import { roundToHundredths, sum } from '../numbers.ts';
-import { approvedHoursIn, computeEarnedPay, type EarnedPay, grossWithExtras, timeDeductions } from './earnedPay.ts';
-import { paidDifference, paidInOtherPeriods, withKeptTerms } from './keptPay.ts';
+import { approvedHoursIn, type EarnedPay, grossWithExtras, timeDeductions } from './earnedPay.ts';
+import { earnedWithPaidDays, handedOutBefore, withKeptTerms } from './keptPay.ts';
 import {
   daysOf,
   employedDuring,
@@ -54,14 +54,9 @@ function payFor(
   const { person } = records;
   const kept = payment?.kept?.outcome?.earned;
   const worked = withDays || !kept ? workedDuring(records, period, rules, now) : undefined;
-  const paidDays = kept ? [] : paidInOtherPeriods(records, period);
-  // After a change of the pay schedule, some of these days may already be paid in another period. A monthly rate then
-  // pays the days that were worked or paid leave, not the whole period.
-  const isRange = period.isRange || paidDays.length > 0;
-  const earned = kept ?? computeEarnedPay(worked!, records, person.payType!, { ...period, isRange }, rules);
-  const gross = earned.grossSalary + paidDifference(records, period, paidDays, rules, now);
+  const earned = kept ?? earnedWithPaidDays(worked!, records, period, rules, now);
 
-  const grossPlusExtras = grossWithExtras({ ...earned, grossSalary: gross });
+  const grossPlusExtras = grossWithExtras(earned);
   // Standing adjustments, such as an allowance, apply only to periods in which the person was employed.
   const wasHere = kept || (period.expectedFrom <= period.to && worked!.part?.workdays !== 0);
   const adjustments = wasHere ? standingAdjustments(records, grossPlusExtras) : [];
@@ -89,7 +84,7 @@ function payFor(
     payDateBucket,
     employmentStatus: person.employmentStatus,
     terminatedAt: person.terminatedAt && formatLocalDate(person.terminatedAt),
-    ...inCentavos({ ...earned, grossSalary: gross }),
+    ...inCentavos(earned),
     forgottenClockOuts: !kept && isPaidByHour(earned) ? forgottenClockOuts(worked!, current, now).length : 0,
     adjustments: adjustments.map((line) => ({ ...line, computedAmount: roundToHundredths(line.computedAmount) })),
     adjustmentAdditionsTotal: roundToHundredths(standing.additions),
@@ -104,19 +99,20 @@ function payFor(
     isOpen: payment?.paid === true && payment.kept?.outcome === undefined,
     paidAt: payment?.paidAt?.toISOString() ?? null,
     paidByName: payment?.paidByName ?? null,
-    handedOut: payment?.kept?.handedOut,
+    handedOut: payment ? payment.kept?.handedOut : handedOutBefore(records, period),
   };
 }
 
 /**
- * Finds the paid mark of this period. If somebody's last day is entered after the whole period was marked as paid, the
- * mark of the whole period still applies. Otherwise the period would seem unpaid, and be paid twice.
+ * Finds the paid mark of this period. If somebody's last day is entered after the mark, or corrected to an earlier one,
+ * the mark still applies. Otherwise the period would seem unpaid, and be paid twice.
  */
 function paymentFor({ payments }: PayRecords, { from, to, payDate }: WorkedPeriod) {
-  const ofStart = payments.filter(({ periodStartBucket }) => periodStartBucket === from);
-  const endsOn = (day: string) => ofStart.find(({ periodEndBucket }) => periodEndBucket === day);
-  const whole = endsOn(formatLocalDate(payDate));
-  return endsOn(to) ?? (whole?.paid ? whole : undefined);
+  const last = formatLocalDate(payDate);
+  return payments
+    .filter(({ paid, periodStartBucket }) => paid && periodStartBucket === from)
+    .filter(({ periodEndBucket }) => periodEndBucket >= to && periodEndBucket <= last)
+    .sort((one, other) => (one.periodEndBucket < other.periodEndBucket ? -1 : 1))[0];
 }
 
 function inCentavos(earned: EarnedPay): EarnedPay {

@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest';
 import { formatLocalDate } from '../dates.ts';
+import { keptPay, newKeptPay } from './keptPay.ts';
+import { computePayPeriod } from './payPeriods.ts';
 import { isPartlyPaid } from './payroll.ts';
-import { clocked, type Given, hours, paid, pay } from './people.fixtures.ts';
+import { paidAmountText } from './payrollTexts.ts';
+import { clocked, type Given, hours, paid, pay, RULES, recordsOf } from './people.fixtures.ts';
 
 /** Random numbers that are the same in each run. */
 function dice(seed: number) {
@@ -99,4 +102,63 @@ test('a last period that was marked twice, also up to the last day, counts once 
   for (const marks of [payments.slice(0, 1), payments, payments.toReversed()]) {
     expect(pay({ ...records, payments: marks }, { period }).salary).toBe(1800);
   }
+});
+
+const leftOn = (date: number) => ({
+  employmentStatus: 'terminated' as const,
+  terminatedAt: new Date(`2026-06-0${date}T08:00+08:00`),
+});
+
+test.each<[string, number, Given['person'], object]>([
+  ['is corrected to a later day', 2, leftOn(3), { paid: false, salary: 1800, handedOut: 1200 }],
+  ['is corrected to an earlier day', 3, leftOn(2), { paid: true, salary: 1800, handedOut: 1800 }],
+  ['is removed', 2, {}, { paid: false, salary: 1800, handedOut: 1200 }],
+])('what was handed out up to the last day of work still counts if that day %s', (_, date, person, expected) => {
+  const worked = clocked('1 08:00-17:00', '2 08:00-17:00', '3 08:00-17:00');
+  const before = { clocked: worked, person: leftOn(date) };
+  const [whole] = paid(before).payments!;
+  const kept = { ...whole!.kept!, handedOut: pay(before).salary };
+  const upToLastDay = { ...whole!, periodEndBucket: `2026-06-0${date}`, kept };
+  expect(pay({ clocked: worked, person, payments: [upToLastDay] })).toMatchObject(expected);
+  // The last day may change on the same evening, before the pay is kept.
+  const open = { ...upToLastDay, kept: { ...kept, outcome: undefined } };
+  const records = recordsOf({ clocked: worked, person, payments: [open] });
+  const stored = keptPay(records, open, RULES, new Date('2026-06-16T09:00+08:00'));
+  expect(stored?.outcome?.earned.grossSalary).toBe(1200);
+});
+
+test('somebody with a monthly rate who stays after all gets the rest of the whole rate', () => {
+  const worked = clocked(...Array.from({ length: 15 }, (_, at) => `${at + 1} 08:00-17:00`));
+  const rate = { payType: 'monthly', payRate: '15000' } as const;
+  const [mark] = paid({ clocked: worked, person: { ...rate, ...leftOn(5) } }).payments!;
+  const payments = [{ ...mark!, periodEndBucket: '2026-06-05', kept: { ...mark!.kept!, handedOut: 5000 } }];
+  expect(pay({ clocked: worked, person: rate, payments })).toMatchObject({ salary: 15000, handedOut: 5000 });
+});
+
+test('a removed mark does not hide the mark of the whole period', () => {
+  const records = { ...paid({ clocked: clocked('1 08:00-17:00') }), person: leftOn(3) };
+  const removed = { ...records.payments![0]!, periodEndBucket: '2026-06-03', paid: false, paidAt: null, kept: null };
+  expect(pay({ ...records, payments: [removed, ...records.payments!] }).paid).toBe(true);
+});
+
+test('a half-month that was paid before a new pay schedule is not paid again with its month', () => {
+  const half = paid({ clocked: clocked('1 08:00-17:00', '2 08:00-17:00', '16 08:00-17:00') });
+  const [first] = half.payments!;
+  const payments = [{ ...first!, kept: { ...first!.kept!, handedOut: 1200 } }];
+  // With the new schedule came a raise.
+  const monthly = { ...half, payments, person: { paySchedule: 'monthly_last', payRate: '700' } } as const;
+  const now = new Date('2026-07-01T12:00+08:00');
+  const period = computePayPeriod('monthly_last', new Date('2026-06-20'));
+  const june = pay(monthly, { period, now });
+  expect(june).toMatchObject({ paid: false, salary: 1900, handedOut: 1200 });
+  expect(paidAmountText(june)).toBe('paid ₱1,200.00');
+
+  // Once the month is marked as paid, its pay stays.
+  const kept = { ...newKeptPay(recordsOf(monthly)), handedOut: june.salary };
+  const mark = { ...first!, periodEndBucket: '2026-06-30', paidAt: now, kept };
+  const stored = keptPay(recordsOf({ ...monthly, payments: [...payments, mark] }), mark, RULES, now)!;
+  const marked = { ...monthly, payments: [...payments, { ...mark, kept: stored }] };
+  expect(pay(marked, { period, now })).toMatchObject({ paid: true, salary: 1900, handedOut: 1900 });
+  const since = { ...period, start: new Date('2026-05-31T00:00+08:00'), isRange: true };
+  expect(pay(marked, { period: since, now }).salary).toBe(1900);
 });

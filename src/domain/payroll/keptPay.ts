@@ -1,10 +1,10 @@
 import type { WeeklyHours } from '../attendance/workingHours.ts';
-import { addDays, earliest, instantOn, latest } from '../dates.ts';
-import { sum, withoutRoundingNoise } from '../numbers.ts';
+import { addDays, earliest, formatLocalDate, instantOn, latest } from '../dates.ts';
+import { roundToHundredths, sum, withoutRoundingNoise } from '../numbers.ts';
 import { type Days, datesInRange } from '../period.ts';
 import { isWorkOver } from './clockedDays.ts';
 import { computeEarnedPay, type EarnedPay, earnedPayOf, grossWithExtras, timeDeductions } from './earnedPay.ts';
-import { computePayPeriod } from './payPeriods.ts';
+import { computePayPeriod, periodEnd } from './payPeriods.ts';
 import {
   daysOf,
   employedDuring,
@@ -16,7 +16,7 @@ import {
   type WorkedPeriod,
 } from './payRecords.ts';
 import { isPaidByHour, type PayrollItem } from './payroll.ts';
-import { forgottenClockOuts, workedDuring } from './workedTime.ts';
+import { forgottenClockOuts, type WorkedTime, workedDuring } from './workedTime.ts';
 
 /**
  * What somebody was paid for a period, stored with its paid mark. Later changes of rates, hours or time records don't
@@ -133,10 +133,10 @@ export function keptPay(
   const records = locked ? withTermsOf(locked, current) : withKeptTerms(current, paid.kept);
   const { person } = records;
   const wanted = computePayPeriod(person.paySchedule, instantOn(paid.periodStartBucket));
-  const period = employedDuring(person, wanted);
-  // If the last day was entered after the mark, the mark is for the whole period.
-  const ends = [period?.to, daysOf(wanted).to];
-  const isTheirs = period?.from === paid.periodStartBucket && ends.includes(paid.periodEndBucket);
+  const employed = employedDuring(person, wanted);
+  // The person's last day may have been entered, corrected or removed after the mark.
+  const period = employed && { ...employed, to: earliest(employed.to, paid.periodEndBucket) };
+  const isTheirs = period?.from === paid.periodStartBucket && paid.periodEndBucket <= daysOf(wanted).to;
   const noted = { ...paid.kept, ...newKeptPay(records) };
   if (!isTheirs || !hasPayRate(person)) return { ...noted, outcome: null };
   if (!isWorkOver(records, period, now)) return undefined;
@@ -145,9 +145,13 @@ export function keptPay(
   // Time that ended before the mark was usually in the amount on the screen, and so it was paid, even if a clock-out
   // was forgotten.
   if (forgotten.some(({ clockOut }) => clockOut! > Number(paid.paidAt))) return undefined;
-  const earned = locked ? earnedPayOf(locked) : computeEarnedPay(worked, records, person.payType!, period, rules);
+  const earned = locked ? earnedPayOf(locked) : earnedWithPaidDays(worked, records, period, rules, now);
   const days = datesInRange(period.from, period.to);
-  const brought = days.map((day) => Math.max(0, broughtBy(records, { ...period, from: day, to: day }, rules, now)));
+  const brought = days.map((day) => {
+    const ofDay = { ...period, from: day, to: day, isRange: true };
+    const workedThen = workedDuring(records, ofDay, rules, now);
+    return Math.max(0, netOf(earnedWithPaidDays(workedThen, records, ofDay, rules, now)));
+  });
   // If the days are computed one by one, they may add up to another sum than a monthly rate. So each day gets its share
   // of the total.
   const [total, ofDays] = [Math.max(0, netOf(earned)), sum(brought, (amount) => amount)];
@@ -161,37 +165,77 @@ const withTermsOf = ({ payType, payRate, paySchedule }: PayrollItem, records: Pa
   person: { ...records.person, payType, payRate: String(payRate), paySchedule },
 });
 
-interface PaidDays extends Days {
-  amount: number;
+/**
+ * Computes what somebody earned in a period. Days that have kept pay from other pay periods bring what was paid for them.
+ */
+export function earnedWithPaidDays(
+  worked: WorkedTime,
+  records: PayRecords,
+  period: WorkedPeriod,
+  rules: PayRules,
+  now: Date,
+): EarnedPay {
+  const payType = records.person.payType!;
+  const last = formatLocalDate(period.payDate);
+  // If only somebody's last day was corrected, a monthly rate is computed again for the whole period.
+  const isSamePeriod = ({ kept, periodStartBucket: from }: Payment) =>
+    payType === 'monthly' &&
+    !period.isRange &&
+    from === period.from &&
+    periodEnd(kept!.terms.person.paySchedule, from) === last;
+  const paid = onEachDayOnce(
+    records.payments.filter((payment) => payment.kept?.outcome && !isSamePeriod(payment)),
+    period,
+  );
+  // With such days, a monthly rate pays the days that were worked or paid leave, not the whole period.
+  const isRange = period.isRange || paid.length > 0;
+  const earned = computeEarnedPay(worked, records, payType, { ...period, isRange }, rules);
+  // How much more was paid for these days than the current records would give for them.
+  const difference = sum(paid, ({ payment, from, to }) => {
+    const amount = sum(datesInRange(from, to), (day) => payment.kept!.outcome!.days[day] ?? 0);
+    return withoutRoundingNoise(amount - broughtBy(records, { ...period, from, to }, rules, now));
+  });
+  return { ...earned, grossSalary: earned.grossSalary + difference };
 }
 
 /**
- * The days of a period that have kept pay from other pay periods, and its amount. Two paid periods can overlap after a
- * new pay schedule, or if a phone marks somebody's last period again, up to their last day. Then each day appears once.
+ * How much was handed out for days of this period when other periods were marked as paid; undefined if that is unknown.
+ * There are such marks after a change of the pay schedule, or of somebody's last day.
  */
-export function paidInOtherPeriods({ payments }: PayRecords, period: WorkedPeriod): PaidDays[] {
-  let next = period.from;
-  const inOrder = payments.toSorted((a, b) => (a.periodStartBucket < b.periodStartBucket ? -1 : 1));
-  return inOrder.flatMap(({ kept, periodStartBucket, periodEndBucket }) => {
-    const [from, to] = [latest(periodStartBucket, next), earliest(periodEndBucket, period.to)];
-    const days = kept?.outcome?.days;
-    if (!days || from > to) return [];
-    next = addDays(to, 1);
-    return { from, to, amount: sum(datesInRange(from, to), (day) => days[day] ?? 0) };
+export function handedOutBefore({ payments }: PayRecords, period: Days): number | undefined {
+  const paid = onEachDayOnce(
+    payments.filter(({ kept }) => kept?.handedOut !== undefined),
+    period,
+  );
+  if (paid.length === 0) return undefined;
+  const amounts = paid.map(({ payment: { kept, periodStartBucket, periodEndBucket }, from, to }) => {
+    const earned = (first: string, last: string) =>
+      sum(datesInRange(first, last), (day) => kept!.outcome?.days[day] ?? 0);
+    const all = earned(periodStartBucket, periodEndBucket);
+    const count = (first: string, last: string) => datesInRange(first, last).length;
+    const share = all > 0 ? earned(from, to) / all : count(from, to) / count(periodStartBucket, periodEndBucket);
+    return kept!.handedOut! * share;
   });
+  return roundToHundredths(sum(amounts, (amount) => amount));
 }
 
-/** How much more was paid for some days than the current records would give for them. */
-export function paidDifference(
-  records: PayRecords,
-  period: WorkedPeriod,
-  paid: readonly PaidDays[],
-  rules: PayRules,
-  now: Date,
-): number {
-  return sum(paid, ({ from, to, amount }) =>
-    withoutRoundingNoise(amount - broughtBy(records, { ...period, from, to }, rules, now)),
-  );
+interface PaidDays extends Days {
+  payment: Payment;
+}
+
+/**
+ * The days of a period for which these payments were made. Two paid periods can overlap after a new pay schedule or a
+ * new last day, or if a phone marks somebody's last period again. Then each day appears once.
+ */
+function onEachDayOnce(payments: readonly Payment[], period: Days): PaidDays[] {
+  let next = period.from;
+  const inOrder = payments.toSorted((a, b) => (a.periodStartBucket < b.periodStartBucket ? -1 : 1));
+  return inOrder.flatMap((payment) => {
+    const [from, to] = [latest(payment.periodStartBucket, next), earliest(payment.periodEndBucket, period.to)];
+    if (from > to) return [];
+    next = addDays(to, 1);
+    return { payment, from, to };
+  });
 }
 
 const broughtBy = (records: PayRecords, days: WorkedPeriod, rules: PayRules, now: Date) =>

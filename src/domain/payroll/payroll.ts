@@ -91,7 +91,10 @@ export interface PayrollItem {
   isOpen?: boolean;
   paidAt: string | null;
   paidByName: string | null;
-  /** What the person got when the period was marked as paid; absent if that is unknown. */
+  /**
+   * What the person got when the period was marked as paid; absent if that is unknown. If it is not marked as paid, what
+   * they got for some of its days when another period was.
+   */
   handedOut?: number;
   /** What is still unpaid for the period before. Only sent with the current period. */
   unpaidBefore?: UnpaidPay;

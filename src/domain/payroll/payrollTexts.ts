@@ -68,9 +68,11 @@ export function payPeriodHistory(
   });
 }
 
-/** "paid ₱2,760.00", if the pay has changed since it was handed out. */
-export const paidAmountText = ({ handedOut, salary }: PayrollSums): string | undefined =>
-  handedOut === undefined || handedOut === salary ? undefined : `paid ${formatMoney(handedOut)}`;
+/**
+ * "paid ₱2,760.00", if the pay has changed since it was handed out, or if it was handed out for only some of the days.
+ */
+export const paidAmountText = ({ handedOut, salary, paid }: PayrollSums): string | undefined =>
+  handedOut === undefined || (paid && handedOut === salary) ? undefined : `paid ${formatMoney(handedOut)}`;
 
 /** "₱900.00 unpaid from Jan 1–15", followed by ": no clock-out?" if a clock-out seems to be missing. */
 export function unpaidText({ unpaidBefore: unpaid }: Pick<PayrollSums, 'unpaidBefore'>): string | undefined {
