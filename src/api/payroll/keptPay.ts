@@ -1,7 +1,10 @@
 import { and, eq, lt, sql } from 'drizzle-orm';
 import { payrollPaymentsTable as t, usersTable } from '../../database/schema/index.ts';
-import { earliest, latest, todayLocalDate } from '../../domain/dates.ts';
+import { earliest, instantOn, latest, todayLocalDate } from '../../domain/dates.ts';
+import { computePay } from '../../domain/payroll/computePay.ts';
 import { keptPay } from '../../domain/payroll/keptPay.ts';
+import { computePayPeriod } from '../../domain/payroll/payPeriods.ts';
+import { earnedSincePaid } from '../../domain/payroll/payroll.ts';
 import { belongsToAccount, findRow, updateRow } from '../frame/changes.ts';
 import type { Work } from '../frame/work.ts';
 import { withPersonSyncId } from '../store/staffSync.ts';
@@ -34,6 +37,11 @@ export async function storeKeptPay(work: Work, userId: number): Promise<void> {
   const [rules, now] = [await loadPayRules(work), new Date()];
   const payslipOf = await lockedPayslips(work, userId);
   for (const payment of payments) {
+    const { paySchedule } = payment.kept?.terms.person ?? person;
+    const period = computePayPeriod(paySchedule, instantOn(payment.periodStartBucket));
+    const pay = computePay(records!, period, rules, now, false);
+    // If a clock-out seems to be missing and its hours are not paid yet, they can still be corrected.
+    if (pay?.paid && pay.forgottenClockOuts > 0 && earnedSincePaid(pay) > 0) continue;
     const kept = keptPay(records!, payment, rules, now, payslipOf(payment));
     if (kept) await updateRow(work, t, payment.id, { kept }, withPersonSyncId(work));
   }

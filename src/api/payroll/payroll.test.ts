@@ -1,7 +1,12 @@
-import { eq } from 'drizzle-orm';
+import { eq, sql } from 'drizzle-orm';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { queries } from '../../database/drizzle.ts';
-import { attendanceRecordsTable, userBranchScopesTable, usersTable } from '../../database/schema/index.ts';
+import {
+  attendanceRecordsTable,
+  payrollPaymentsTable,
+  userBranchScopesTable,
+  usersTable,
+} from '../../database/schema/index.ts';
 import { addDays, todayLocalDate } from '../../domain/dates.ts';
 import { startTestShop, type TestBrowser, type TestShop } from '../../server/testing.ts';
 import { startTestDevice } from '../testing.ts';
@@ -160,6 +165,48 @@ test('what was paid does not change after a raise or the end of the job, and the
   await mark(admin!, { paid: false });
   expect(await salaries()).toEqual([1600, 1600, undefined]);
   await admin!.put(`/api/users/${ben!.user.id}`, { payRate: 600, employmentStatus: 'active' });
+});
+
+test('hours that reach the shop after the pay was marked can be corrected if a clock-out seems to be missing', async () => {
+  const shop = await startTestShop();
+  onTestFinished(() => shop.close());
+  const owner = await shop.signedIn();
+  const paid = {
+    payType: 'hourly',
+    payRate: '100',
+    paySchedule: 'kinsenas',
+    createdAt: new Date('2026-01-01'),
+  } as const;
+  const { user } = await shop.signedIn('staff', paid);
+  const mark = (month: string, form = {}) => {
+    const period = { periodStartBucket: `2026-${month}-01`, periodEndBucket: `2026-${month}-15` };
+    return owner.post('/api/attendance/payroll/mark-paid', { userId: user.id, ...period, ...form });
+  };
+  await mark('06', { salary: 500 });
+  // The mark is from payday, and the phone with the time record syncs on the next day.
+  const paidAt = new Date('2026-06-15T18:00+08:00');
+  const kept = sql`json_remove(${payrollPaymentsTable.kept}, '$.outcome')`;
+  await shop.db.update(payrollPaymentsTable).set({ paidAt, kept });
+  const clockIn = new Date('2026-06-14T18:00+08:00');
+  const clockOut = new Date('2026-06-15T12:00+08:00');
+  const record = {
+    syncId: 'late',
+    orvekAccountId: shop.orvekAccountId,
+    userId: user.id,
+    userName: '',
+    clockIn,
+    clockOut,
+  };
+  await shop.db.insert(attendanceRecordsTable).values({ ...record, dayBucket: '2026-06-14' });
+  const salary = async () => {
+    // Any new mark of the person also keeps the pay of earlier periods that is final.
+    await mark('05', { paid: false });
+    const { items } = (await owner.get(`/api/attendance/payroll?asOf=2026-06-10&userId=${user.id}`)).body;
+    return [items[0].salary, items[0].isOpen];
+  };
+  expect(await salary()).toEqual([1800, true]);
+  await shop.db.update(attendanceRecordsTable).set({ clockOut: new Date('2026-06-14T23:00+08:00') });
+  expect(await salary()).toEqual([500, false]);
 });
 
 test('the current payroll shows what is unpaid for the period before, once the shop marks payments', async () => {
