@@ -16,9 +16,9 @@ import { type AdjustmentLine, isPaidByHour, type PayrollItem, type PeriodAdjustm
 import { dailyBreakdown, forgottenClockOuts, workedDuring } from './workedTime.ts';
 
 /**
- * Computes the pay of one person for a period. Returns undefined if the person has no pay rate, or did not work here
- * then and is owed nothing. Callers that need only the sums pass `withDays = false`, because the daily breakdown takes
- * time and makes the response longer.
+ * Computes the pay of one person for a period. Returns undefined if the person has no pay rate, was added after the
+ * period, or had left before it and is owed nothing. Callers that need only the sums pass `withDays = false`, because
+ * the daily breakdown takes time and makes the response longer.
  */
 export function computePay(
   records: PayRecords,
