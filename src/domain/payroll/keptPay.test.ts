@@ -4,7 +4,7 @@ import { keptPay, newKeptPay } from './keptPay.ts';
 import { computePayPeriod } from './payPeriods.ts';
 import { isPartlyPaid } from './payroll.ts';
 import { paidAmountText } from './payrollTexts.ts';
-import { clocked, type Given, hours, paid, pay, RULES, recordsOf } from './people.fixtures.ts';
+import { clocked, type Given, hours, kinsenas, paid, pay, RULES, recordsOf } from './people.fixtures.ts';
 
 /** Random numbers that are the same in each run. */
 function dice(seed: number) {
@@ -133,6 +133,14 @@ test('somebody with a monthly rate who stays after all gets the rest of the whol
   const [mark] = paid({ clocked: worked, person: { ...rate, ...leftOn(5) } }).payments!;
   const payments = [{ ...mark!, periodEndBucket: '2026-06-05', kept: { ...mark!.kept!, handedOut: 5000 } }];
   expect(pay({ clocked: worked, person: rate, payments })).toMatchObject({ salary: 15000, handedOut: 5000 });
+
+  // Once the whole period is marked as paid too, reports on more days have what was paid for it.
+  const records = recordsOf({ clocked: worked, person: rate, payments });
+  const whole = { ...mark!, kept: newKeptPay(records) };
+  const kept = keptPay(records, whole, RULES, new Date('2026-06-16T09:00+08:00'))!;
+  const marked = { ...records, payments: [...payments, { ...whole, kept }] };
+  const sinceMay = { ...kinsenas, start: new Date('2026-05-31T00:00+08:00'), isRange: true };
+  expect(pay(marked, { period: sinceMay }).salary).toBe(15000);
 });
 
 test('a removed mark does not hide the mark of the whole period', () => {

@@ -229,7 +229,11 @@ interface PaidDays extends Days {
  */
 function onEachDayOnce(payments: readonly Payment[], period: Days): PaidDays[] {
   let next = period.from;
-  const inOrder = payments.toSorted((a, b) => (a.periodStartBucket < b.periodStartBucket ? -1 : 1));
+  // If two begin on the same day, the longer one comes first, because its amount includes the days of the other.
+  const inOrder = payments.toSorted(
+    (a, b) =>
+      a.periodStartBucket.localeCompare(b.periodStartBucket) || b.periodEndBucket.localeCompare(a.periodEndBucket),
+  );
   return inOrder.flatMap((payment) => {
     const [from, to] = [latest(payment.periodStartBucket, next), earliest(payment.periodEndBucket, period.to)];
     if (from > to) return [];
