@@ -167,7 +167,25 @@ test('what was paid does not change after a raise or the end of the job, and the
   await admin!.put(`/api/users/${ben!.user.id}`, { payRate: 600, employmentStatus: 'active' });
 });
 
-test('hours that reach the shop after the pay was marked can be corrected if a clock-out seems to be missing', async () => {
+test.each([
+  {
+    name: 'hours that reach the shop after the pay was marked can be corrected if a clock-out seems to be missing',
+    handedOut: 500,
+    times: [['14T18:00', '15T12:00']],
+    outcome: [1800, true],
+    corrected: [500, false],
+  },
+  {
+    name: 'work on payday after the mark does not keep the pay open, even if a clock-out was forgotten before',
+    handedOut: 1800,
+    times: [
+      ['03T18:00', '04T12:00'],
+      ['15T19:00', '15T22:00'],
+    ],
+    outcome: [2100, false],
+    corrected: [2100, false],
+  },
+])('$name', async ({ handedOut, times, outcome, corrected }) => {
   const shop = await startTestShop();
   onTestFinished(() => shop.close());
   const owner = await shop.signedIn();
@@ -182,31 +200,34 @@ test('hours that reach the shop after the pay was marked can be corrected if a c
     const period = { periodStartBucket: `2026-${month}-01`, periodEndBucket: `2026-${month}-15` };
     return owner.post('/api/attendance/payroll/mark-paid', { userId: user.id, ...period, ...form });
   };
-  await mark('06', { salary: 500 });
-  // The mark is from payday, and the phone with the time record syncs on the next day.
+  await mark('06', { salary: handedOut });
+  // The mark is from payday, and the time records are stored later.
   const paidAt = new Date('2026-06-15T18:00+08:00');
   const kept = sql`json_remove(${payrollPaymentsTable.kept}, '$.outcome')`;
   await shop.db.update(payrollPaymentsTable).set({ paidAt, kept });
-  const clockIn = new Date('2026-06-14T18:00+08:00');
-  const clockOut = new Date('2026-06-15T12:00+08:00');
-  const record = {
-    syncId: 'late',
-    orvekAccountId: shop.orvekAccountId,
-    userId: user.id,
-    userName: '',
-    clockIn,
-    clockOut,
-  };
-  await shop.db.insert(attendanceRecordsTable).values({ ...record, dayBucket: '2026-06-14' });
+  const at = (time: string) => new Date(`2026-06-${time}+08:00`);
+  const person = { orvekAccountId: shop.orvekAccountId, userId: user.id, userName: '' };
+  const records = times.map(([from, until]) => ({
+    ...person,
+    syncId: from!,
+    clockIn: at(from!),
+    clockOut: at(until!),
+    dayBucket: `2026-06-${from!.slice(0, 2)}`,
+  }));
+  await shop.db.insert(attendanceRecordsTable).values(records);
   const salary = async () => {
     // Any new mark of the person also keeps the pay of earlier periods that is final.
     await mark('05', { paid: false });
     const { items } = (await owner.get(`/api/attendance/payroll?asOf=2026-06-10&userId=${user.id}`)).body;
     return [items[0].salary, items[0].isOpen];
   };
-  expect(await salary()).toEqual([1800, true]);
-  await shop.db.update(attendanceRecordsTable).set({ clockOut: new Date('2026-06-14T23:00+08:00') });
-  expect(await salary()).toEqual([500, false]);
+  expect(await salary()).toEqual(outcome);
+  const isFirst = eq(attendanceRecordsTable.syncId, times[0]![0]!);
+  await shop.db
+    .update(attendanceRecordsTable)
+    .set({ clockOut: at(`${times[0]![0]!.slice(0, 2)}T23:00`) })
+    .where(isFirst);
+  expect(await salary()).toEqual(corrected);
 });
 
 test('the current payroll shows what is unpaid for the period before, once the shop marks payments', async () => {
