@@ -99,7 +99,7 @@ function payFor(
     isOpen: payment?.paid === true && payment.kept?.outcome === undefined,
     paidAt: payment?.paidAt?.toISOString() ?? null,
     paidByName: payment?.paidByName ?? null,
-    handedOut: payment ? payment.kept?.handedOut : handedOutBefore(records, period),
+    handedOut: payment || period.isRange ? payment?.kept?.handedOut : handedOutBefore(records, period),
   };
 }
 

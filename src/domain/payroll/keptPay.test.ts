@@ -140,7 +140,7 @@ test('somebody with a monthly rate who stays after all gets the rest of the whol
   const kept = keptPay(records, whole, RULES, new Date('2026-06-16T09:00+08:00'))!;
   const marked = { ...records, payments: [...payments, { ...whole, kept }] };
   const sinceMay = { ...kinsenas, start: new Date('2026-05-31T00:00+08:00'), isRange: true };
-  expect(pay(marked, { period: sinceMay }).salary).toBe(15000);
+  expect(pay(marked, { period: sinceMay })).toMatchObject({ salary: 15000, handedOut: undefined });
 });
 
 test('a removed mark does not hide the mark of the whole period', () => {
