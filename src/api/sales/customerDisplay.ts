@@ -75,8 +75,8 @@ const listAds = (work: Work, condition?: ReturnType<typeof eq>): Promise<Ad[]> =
     .orderBy(asc(t.displayOrder), asc(t.createdAt), asc(t.id));
 
 /**
- * An ad as routes return it. With `?media=links` it has an address instead of its picture or video, so that a browser
- * fetches each file only once.
+ * An ad as routes return it. With `?media=links` it has an address instead of its picture or video, so that browsers
+ * can cache the file.
  */
 function adRecord(req: RouteRequest, ad: Ad): CustomerDisplayAd {
   const { id, imageData, mediaType, caption, displayOrder, active, createdAt } = ad;

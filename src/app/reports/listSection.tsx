@@ -15,7 +15,7 @@ import {
   usePages,
 } from '../ui/index.ts';
 
-/** Whether a section is open. The page decides, because the dashboard opens only one at a time on the phone. */
+/** Whether a section is open. The page decides, because opening one may close the others. */
 export interface SectionState {
   open: boolean;
   onToggle: () => void;

@@ -24,7 +24,7 @@ export interface OrvekAccount {
   hasSeenWelcome: boolean;
   /** Absent on phones. */
   deploymentRegion?: 'intl' | 'ph';
-  /** Absent if the server does not verify email addresses. */
+  /** Absent on phones, and if the server sends no mails. */
   emailVerified?: boolean;
 }
 

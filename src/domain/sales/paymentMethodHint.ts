@@ -2,9 +2,9 @@ import { toCentavos } from '../money.ts';
 import type { PaymentMethod } from './orders.ts';
 
 /**
- * Detects text that belongs to another payment method, and returns a hint that names it; undefined if the text fits.
- * The till keeps the method of the last sale, so a cashier who doesn't look types cash into the field for a reference
- * number, or a reference number into the field for cash.
+ * Returns a hint that names another payment method if the text looks meant for that one. A cashier who doesn't notice
+ * that the last sale's method is still chosen types cash into the field for a reference number, or a reference number
+ * into the field for cash.
  */
 export function paymentMethodHint(method: PaymentMethod, typed: string, amountDue: number): string | undefined {
   return hints[method]?.(typed.trim(), amountDue);

@@ -11,7 +11,7 @@ export const settings: PriceSettings = {
   loyaltyTierGoldDiscount: 5,
 };
 
-/** A cart line. Product 1 costs ₱30, all others ₱40. */
+/** A cart line. By default, product 1 costs ₱30, others ₱40. */
 export const line = (productId: number, qty: number, rest: Partial<CartItem> = {}): CartItem => ({
   cartKey: `${productId}-${rest.priceType ?? 'piece'}`,
   productId,

@@ -26,7 +26,7 @@ export interface CartTotals {
   /** The total before redeemed points and tier discount, which do not change the VAT. */
   total: number;
   depositSaved: number;
-  /** The VAT. The total includes it if prices include VAT; otherwise it is only shown, not added. */
+  /** The VAT. The total includes it if prices include VAT; otherwise it is not added. */
   tax: number;
   vatableSales: number;
   vatExemptSales: number;
@@ -41,7 +41,7 @@ export interface CartTotals {
   /** `discTotal`, redeemed points and tier discount together. */
   allDiscounts: number;
   /**
-   * What the customer pays, in whole centavos. If empties are worth more than the goods, it is negative and the shop
+   * What the customer pays, rounded to centavos. If empties are worth more than the goods, it is negative and the shop
    * pays.
    */
   amountDue: number;
@@ -158,7 +158,7 @@ interface Offer {
   unitPrice: number;
 }
 
-/** Finds the lowest of a line's list price, its own promotion and its bundles. Promotions are never combined. */
+/** Finds the lowest of a line's list price, its own promotion and its bundles. */
 function bestOffer(item: CartItem, promotions: PromotionIndex, groups: BundleGroups, tier: LoyaltyTier | null): Offer {
   const offers: Offer[] = [{ unitPrice: item.price }];
   const single = bestPromoForLine(item, promotions, tier);

@@ -15,8 +15,7 @@ export interface RefundRequest {
 
 export interface RefundedOrder extends Order {
   /**
-   * The quantities that this refund returned. Only the response to the refund has them. They may be lower than
-   * requested if somebody else refunded goods first.
+   * The quantities that this refund returned. They may be lower than requested if somebody else refunded goods first.
    */
   refunded?: { orderItemId: number; qty: number }[];
   /** What this refund added to `refundedTotal`. */
@@ -49,8 +48,8 @@ type Sold = Pick<Order, 'total' | 'depositTotal' | 'refundedTotal'> & { items: r
 
 /**
  * The amount to pay back for returned goods: what was paid for all goods returned so far, less what was refunded
- * before. All goods share the discounts on the whole sale, and returned empties count as a payment. So a sale that is
- * returned piece by piece pays back exactly what was paid, and a free sale pays back nothing.
+ * before. This makes up for the rounding of earlier refunds. All goods share the discounts on the whole sale, and
+ * returned empties count as a payment.
  */
 export function refundValue(
   { items, ...order }: Sold,
@@ -98,8 +97,8 @@ export type SaleMoney = Paid & Pick<Order, 'refundMethod' | 'refundedTotal'> & {
 
 /**
  * What was refunded or voided by payment method, worked out from the order alone. Refunds count for the part sold on
- * credit first, then for the method of the last refund. If the customer had already paid that credit, the difference is
- * in register entries (`api/register/moneyBack.ts`).
+ * credit first, then for the method of the last refund. For credit that the customer had already paid, see
+ * `api/register/moneyBack.ts`.
  */
 export function refundedByMethod(order: SaleMoney): Record<PaymentPart, number> {
   if (order.voidedAt) {
@@ -127,7 +126,7 @@ export function refundOffDebt(order: SaleMoney, value: number, owed: number): nu
 
 /** What has been returned of a sale, and what was refunded for it by payment method. */
 export interface Returned extends ReturnType<typeof refundedByMethod> {
-  /** The refunded amount in all. */
+  /** The refunded amount. */
   value: number;
   /** The returned quantities by line id, in the unit of the line. */
   goods: Readonly<Record<number, number>>;

@@ -36,6 +36,6 @@ export interface MergedBranches {
   kept: number;
   /** The number of branches that were merged into it. */
   merged: number;
-  /** The names of managers who now oversee no branch, because all of theirs were merged. */
+  /** The names of active managers who now oversee no branch, because theirs were merged. */
   withoutBranch: string[];
 }

@@ -1,4 +1,4 @@
-/** The settings of the whole business. */
+/** The settings of the business. */
 export interface PosSettings {
   id: number;
   storeName: string;
@@ -7,10 +7,7 @@ export interface PosSettings {
   storeTin: string;
   /** The width of the receipt paper in millimetres, "58" or "80". */
   paperWidth: string;
-  /**
-   * Whether prices include VAT. With "exclusive", the VAT is computed on top of them, but only shown: customers don't
-   * pay it.
-   */
+  /** Whether prices include VAT. With "exclusive", the VAT is computed on top of them, but customers don't pay it. */
   vatType: VatType;
   vatRate: number;
   remitFeeLow: number;

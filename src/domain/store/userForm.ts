@@ -93,7 +93,7 @@ export function userFormOf(user: StaffUser): UserForm {
   };
 }
 
-/** The form as it is sent. It drops the overseen branches if the role sees every branch anyway. */
+/** Drops the overseen branches if the role sees every branch anyway. */
 export const userPayload = (form: UserForm): UserForm => ({
   ...form,
   branchScopeIds: may(form.role, 'seeEveryBranch') ? [] : form.branchScopeIds,

@@ -16,7 +16,7 @@ export interface BooksPeriod {
 /** The properties that the page gives to each book. */
 export interface BookProps {
   period: BooksPeriod;
-  /** Receives the source of the figures, which the page shows beside its title. */
+  /** Receives the source of the figures, for the badge beside the title. */
   onSource: (source?: DataSource) => void;
 }
 

@@ -71,7 +71,7 @@ function Builder({ days, user, storeName, seesAll }: ReportScope & { seesAll: bo
   const [group, setGroup] = useState('none');
   const [staff, setStaff] = useState<'all' | 'me'>(seesAll ? 'all' : 'me');
   const [chosen, setChosen] = useState(chosenAtFirst);
-  // The server sends everybody's remittances only to admins.
+  // Only admins get everybody's remittances here.
   const mayChoose = dataset === 'remittances' ? may('runTheStore') : seesAll;
   const cashierId = mayChoose && staff === 'all' ? undefined : user.id;
   const chosenReport = { dataset, group, days, cashierId };
@@ -250,8 +250,8 @@ interface ChosenReport {
 }
 
 /**
- * Loads the table of the chosen report. For sales, the server groups the rows, because there may be a hundred thousand
- * of them. For other datasets, it sends all rows, and the page groups them.
+ * Loads the report for the preview. The server groups sales, because there may be a hundred thousand of them. The page
+ * groups the other datasets.
  */
 function useReport(report: ChosenReport) {
   const { dataset, group, days, cashierId } = report;

@@ -64,7 +64,7 @@ function Dashboard() {
   const [transactions, setTransactions] = useState(EVERY_TRANSACTION);
   const sections = useSections();
   const { data: loyalty } = useLoyaltySummary(days, seesAll && settings?.loyaltyEnabled === 'true');
-  // Only admins get a total, because the server sends everybody else only their own remittances.
+  // Only admins get a total, because others get only their own remittances here.
   const remitted = dataOrReason(remittances, !seesAll && 'admins only');
   const summary = typeof remitted === 'object' ? summarizeRemittances(remitted) : remitted;
   const spent = dataOrReason(expenses, !seesAll && 'see Books');

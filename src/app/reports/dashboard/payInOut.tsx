@@ -76,7 +76,7 @@ export function PayInOut({ section, period }: { section: SectionState; period: D
   );
 }
 
-/** Nobody types a reason when a shift hands an e-wallet account over to the next one. */
+/** Nobody types a reason when a shift hands off an e-wallet account. */
 const reasonOf = ({ reason, isHandoff }: PayInOutRow): string => reason || (isHandoff ? 'Handoff' : '');
 
 function columns(onEdit: (entry: PayInOutRow) => void, onDelete: (entry: PayInOutRow) => void): Column<PayInOutRow>[] {

@@ -6,7 +6,7 @@ import type { SectionState } from '../listSection.tsx';
 
 type SectionName = 'transactions' | 'expenses' | 'payInOut' | 'remittances' | 'loads' | 'shortages' | 'reports';
 
-/** Keeps which lists of the dashboard are open. On the phone, only one is open at a time. */
+/** Keeps which lists of the dashboard are open. On the phone, opening one closes the others. */
 export function useSections() {
   const isPhone = useIsMobileApp();
   const [open, setOpen] = useState<readonly SectionName[]>([]);

@@ -4,8 +4,8 @@ import { get, post, put, remove } from '../../shell/api.ts';
 import { devicePlatform } from '../../shell/platform.ts';
 
 /**
- * Asks for links to pictures and videos, so that a browser loads each only once. Phones and the desktop app get the
- * files in the response itself, because such links don't work there.
+ * Asks for links to pictures and videos, so that browsers can cache them. Phones and the desktop app get the files in
+ * the response itself, because such links may not work there.
  */
 const media = () => (devicePlatform() === 'web' ? '?media=links' : '');
 

@@ -36,10 +36,7 @@ export default function CustomerDisplay() {
   );
 }
 
-/**
- * Loads texts, ads and QR codes as long as somebody is signed in at this till. After that, the last ones stay until the
- * page reloads.
- */
+/** Loads texts, ads and QR codes while somebody is signed in at this till. A sign-out doesn't clear them. */
 function useDisplayState(): CustomerDisplayState {
   const [state, setState] = useState(DEFAULT_DISPLAY);
   useEffect(() => {
@@ -61,7 +58,7 @@ function useDisplayState(): CustomerDisplayState {
   return state;
 }
 
-/** The last state that the till has sent from its own window. */
+/** Combines the messages from the till's window into one state. */
 function useCounter(): TillState {
   const [counter, setCounter] = useState<TillState>({ cart: EMPTY_DISPLAY_CART, isClosed: false });
   useEffect(() => {

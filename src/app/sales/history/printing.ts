@@ -26,9 +26,8 @@ export async function reprintOrder(sold: Order, settings?: PosSettings): Promise
 }
 
 /**
- * Issues an invoice number for a sale that has none. A customer who took no receipt, or a plain one, can still get the
- * invoice on the day of the sale. Undefined if the sale gets no number, for example because the till isn't registered
- * for invoices.
+ * Issues an invoice number for a sale that has none, for example because the customer took no receipt. Undefined if the
+ * sale gets no number, for example because it was made on another day.
  */
 async function issueMissingNumber(order: Order, settings: PosSettings): Promise<InvoiceStamp | undefined> {
   const { receiptTemplate } = settings;

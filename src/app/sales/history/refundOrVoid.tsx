@@ -93,8 +93,8 @@ export function MoneyBackRows({
 }
 
 /**
- * Whether the customer who bought on credit was deleted. Nobody can tell then whether they had paid: a single customer
- * can't be deleted with a debt, but deleting all customers also deletes those with a debt.
+ * Whether the customer who bought on credit was deleted. They may not have paid, because deleting all customers also
+ * deletes those with a debt.
  */
 export const isBuyerDeleted = (order: Order): boolean => order.customerId === null && amountPaidBy(order, 'credit') > 0;
 

@@ -10,7 +10,7 @@ import { CartLine, cartColumns } from './cartLine.tsx';
 import { DiscountEditor, QuantityEditor } from './lineEditors.tsx';
 import { changeCart, changeTerminal, useTerminal } from './terminal.ts';
 
-/** The cart with all its lines and their controls. It scrolls to the selected line. */
+/** The cart with all its lines and their controls. */
 export function Cart({
   lines,
   spine = false,

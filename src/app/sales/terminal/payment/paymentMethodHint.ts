@@ -7,7 +7,7 @@ import { useTerminal } from '../terminal.ts';
 import type { PaymentChoice } from './methods.ts';
 
 /**
- * Detects text that belongs to another payment method, and returns a hint that names it. The fields for cash and for
+ * Returns a hint that names another payment method if the text looks meant for that one. The fields for cash and for
  * the customer report their text with `setTyped`.
  */
 export function usePaymentMethodHint(
