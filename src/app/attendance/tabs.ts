@@ -55,8 +55,8 @@ export interface LogView {
 const REMEMBERED = 'orvek_attendance_tab';
 
 /**
- * The tab that is open at first. Managers and admins see the one that a link leads to, or the last one on this device,
- * if they may see it.
+ * The tab to open first. Managers and admins see the tab of a link or, without one, the last choice on this device, if
+ * they may see it.
  */
 export function firstTab(role: Role, hash = ''): AttendanceTab {
   if (!may(role, 'seePay')) return 'requests';

@@ -72,8 +72,8 @@ export const useBarcodeIndex = () =>
 const MANY_PRODUCTS = ['manyProducts'];
 
 /**
- * Runs `write`, which may change thousands of products one by one. The product list is read again only at the end,
- * because reading it every few seconds would slow down the changes.
+ * Runs `write`, which may change thousands of products. `useProducts` reads them again only at the end, because reading
+ * them every few seconds would slow down the changes.
  */
 export function writeManyProducts<Result>(write: () => Promise<Result>): Promise<Result> {
   const options = { mutationKey: MANY_PRODUCTS, mutationFn: write };
@@ -128,7 +128,7 @@ export const useStockAt = (branchId: number | undefined, product: ProductRecord 
     refetchInterval: ({ state }) => state.status === 'error' && 3000,
   });
 
-/** Whether each of these branches has goods. */
+/** Whether each branch is known to have goods. */
 export const useHasStock = (branchIds: readonly number[]): boolean[] =>
   useQueries({ queries: branchIds.map(stockOf) }).map(({ data }) =>
     [...(data?.values() ?? [])].some((stock) => stock > 0),
@@ -148,10 +148,7 @@ export const useEmptiesOnHand = (enabled: boolean) =>
     queryFn: () => get<EmptiesOnHandGroup[]>('/api/products/empties-on-hand'),
     enabled,
   });
-/**
- * The products with the largest losses in the last 30 days, and the total of all losses. Needs the right
- * `manageCatalog`.
- */
+/** The products with the largest losses in the last 30 days, with a total. Needs the right `manageCatalog`. */
 export const useSpoilageRates = (enabled: boolean) =>
   useQuery({
     queryKey: ['spoilageRates'],
@@ -244,7 +241,7 @@ export async function readStockAt(branchId: number, { id, stock }: ProductRecord
 type AtBranch = { branchId?: number };
 export const createProduct = (form: Partial<ProductForm & NewRecord> & Pick<ProductForm, 'name'> & AtBranch) =>
   post<ProductRecord>('/api/products', form);
-/** `shownStock` is the stock before the edit. The server books only the difference to it. */
+/** The server books only the difference to `shownStock`, the last stock that was read. */
 export const updateProduct = (id: number, form: Partial<ProductForm> & AtBranch & { shownStock: number }) =>
   put<ProductRecord>(`/api/products/${id}`, form);
 export const deleteProduct = (id: number) => remove(`/api/products/${id}`);
@@ -306,7 +303,7 @@ export async function updateCachedStockTake(saved: StockTakeSession, { removed }
   if (isReading) void refresh('stockTakeSession');
 }
 
-/** The last 200 transfers of a status, the newest first. */
+/** The last 200 transfers, the newest first. */
 export const useStockTransfers = (status?: TransferStatus) =>
   useQuery({
     queryKey: ['stockTransfers', status],

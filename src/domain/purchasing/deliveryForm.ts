@@ -30,9 +30,9 @@ type Products = ReadonlyMap<number, ProductRecord>;
 type Order = Pick<PurchaseOrder, 'items' | 'receivedItems'>;
 
 /**
- * The rows of the form for receiving. Each ordered line is filled in with the missing quantity. Received goods without
- * an ordered line have a row, too. If an ordered line has the same product as such goods, it starts with 0, because its
- * goods have most likely been received in another unit.
+ * The rows of the form for receiving, one for each of `linesWithDeliveries`. Ordered lines are filled in with the
+ * missing quantity, but with 0 if a row without an ordered line has the same product: their goods have most likely been
+ * received in another unit.
  */
 export function deliveryRows(order: Order, products: Products): DeliveryRow[] {
   const lines = linesWithDeliveries(order);
@@ -54,9 +54,9 @@ export function deliveryRows(order: Order, products: Products): DeliveryRow[] {
 }
 
 /**
- * Fills in the new selling prices. If the cost has risen, the proposed price keeps the markup, until somebody types
- * another price. A product in several rows has one price. Nothing is proposed for products of an earlier delivery of
- * this order, because their prices count as decided, unless all of it was taken out again.
+ * Fills in the new selling prices. If `costToPrice` has risen, the proposed price keeps the markup, until somebody
+ * types another price. A product in several rows has one price. Nothing is proposed for products of an earlier delivery
+ * of this order, because their prices count as decided, unless all of it was taken out again.
  */
 function withPrices({ items, receivedItems }: Order, products: Products, rows: readonly DeliveryRow[]): DeliveryRow[] {
   const cameBefore = groupedBy(receivedItems ?? [], ({ productId }) => productId);
@@ -132,7 +132,7 @@ export function oldExpiry(
   return { day, isPast: isComing && isPast, canStay: isComing && !isPast && isMuchLater };
 }
 
-/** The lines to send: all ordered ones, and others only if somebody has entered something. */
+/** The lines to send: all ordered ones, and others only if they have a quantity. */
 export function receivedLines({ items }: Order, rows: readonly DeliveryRow[], products: Products): ReceivedItem[] {
   return rows
     .filter(({ receivedQty, emptiesReturned }, at) => at < items.length || receivedQty || emptiesReturned)

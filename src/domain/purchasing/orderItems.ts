@@ -18,7 +18,7 @@ const lineOf = (product: ProductRecord, quantity: number): PurchaseOrderItem => 
   ...packing(product),
 });
 
-/** Adds one of each product. If a product already has a line, the quantity of that line rises by 1. */
+/** Adds a line for each product, or raises the quantity of the line that it has. */
 export function addProducts(items: Items, products: readonly ProductRecord[]): PurchaseOrderItem[] {
   const lines = [...items];
   for (const product of products) {

@@ -22,7 +22,7 @@ export function overpaymentObstacle(order: Owed, amount: number): string | false
   );
 }
 
-/** Whether an order is fully paid. One that costs nothing counts as paid only if something was paid for it. */
+/** Whether recorded payments cover the cost of an order. One that costs nothing needs a payment, too. */
 export const isFullyPaid = ({ totalCost, amountPaid }: Owed): boolean =>
   (totalCost > 0 || amountPaid > 0) && isCovered(totalCost, amountPaid);
 
@@ -105,7 +105,7 @@ export const isAwaitingApproval = ({ pendingReceiveItems }: Pick<PurchaseOrder, 
 export const needsApproval = (order: Pick<ListedOrder, 'pendingReceiveItems' | 'amountToApprove'>): boolean =>
   isAwaitingApproval(order) || !!order.amountToApprove;
 
-/** Whether the last submitted delivery was rejected, and no goods were received since. */
+/** Whether to show that the last submitted delivery was rejected. */
 export const isRejected = (order: Pick<PurchaseOrder, 'pendingReceiveItems' | 'pendingReceiveNotes'>): boolean =>
   !isAwaitingApproval(order) && !!order.pendingReceiveNotes?.startsWith('REJECTED');
 
@@ -120,7 +120,7 @@ export function poUrgencyRank(order: State): 0 | 1 | 2 | 3 | 4 | 5 {
 
 export const isStillToPay = (order: State): boolean => poUrgencyRank(order) < 4;
 
-/** The queues of the orders page, with their labels. `isInQueue` decides which orders each queue shows. */
+/** The queues of purchase orders, with their labels. `isInQueue` says which orders are in each. */
 export const ORDER_QUEUES = {
   attention: 'Needs Attention',
   approval: 'For Approval',

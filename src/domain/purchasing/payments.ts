@@ -44,7 +44,7 @@ export interface PaymentForm {
   syncId?: string;
   amount: number;
   method: PaymentSource;
-  /** One of the e-wallet accounts of the payer's register. May be absent if there is only one. */
+  /** For an e-wallet payment: one of the accounts of the payer's register. */
   ewalletAccountSyncId?: string;
   reference?: string;
   note?: string;

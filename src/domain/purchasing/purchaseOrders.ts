@@ -41,9 +41,9 @@ export interface PurchaseOrder {
   pendingReceiveAt: string | null;
   pendingReceiveNotes: string | null;
   createdAt: string;
-  /** Only in lists. */
+  /** Only in GET responses. */
   lastPaidByName?: string | null;
-  /** Payments that wait for approval. Only in lists, and not from older servers. */
+  /** Payments that wait for approval. Only in GET responses, and not from older servers. */
   amountToApprove?: number;
 }
 

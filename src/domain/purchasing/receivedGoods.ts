@@ -25,7 +25,7 @@ export function isCostFinal(order: Goods & Pick<Order, 'status'>): boolean {
   return !!order.receivedItems && (isOver(order) || isFullyReceived(order));
 }
 
-/** Whether everything that was ordered has been received. */
+/** Whether the ordered lines have been received in full. */
 export function isFullyReceived(order: Goods): boolean {
   if (!order.receivedItems || order.items.length === 0) return false;
   const arrivals = groupByLine(order);
@@ -93,7 +93,7 @@ export const costSoFar = (order: StoredOrder): number =>
 export const bookedCost = (order: StoredOrder): number =>
   order.receivedItems && !isOver(order) ? receivedTotal(order) : Number(order.totalCost);
 
-/** The lines as screens and papers show them. Received goods without an ordered line follow at the end. */
+/** The lines as screens and papers show them. */
 export function shownLines(order: StoredOrder): ShownLine[] {
   const isByArrivals = showsWhatCame(order);
   return linesWithDeliveries(order).map(({ line, arrivals }) => ({
@@ -112,8 +112,8 @@ export interface LineWithDeliveries {
 }
 
 /**
- * Each ordered line with its received goods. At the end follow received goods without an ordered line: somebody may
- * have changed the line to another product since, or from cases to pieces.
+ * Each ordered line with its received goods. Received goods without an ordered line follow, unless they cancel out.
+ * Somebody may have changed their line to another product since, or from cases to pieces.
  */
 export function linesWithDeliveries(order: Goods): LineWithDeliveries[] {
   const arrivals = groupByLine(order);
@@ -150,8 +150,8 @@ export function receivedTooMany(order: Goods): { name: string; came: number; ord
 }
 
 /**
- * Whether an order was marked as received by mistake: it was received this month, and none of its goods are here any
- * more. Such an order may lose its `receivedAt`, because the Purchase Book of this month was not handed in yet.
+ * Whether an order counts as received by mistake: it was received this month, and its `receivedItems` are empty or
+ * cancel out. It may lose its `receivedAt`, because the Purchase Book of this month was not handed in yet.
  */
 export const isReceivedByMistake = (order: Goods & { receivedAt: Date | string | null }): boolean =>
   !!order.receivedAt && isThisMonth(order.receivedAt) && !isAnyLeft(order);
@@ -179,8 +179,8 @@ export function owedForGoods(order: PaidOrder): number {
 }
 
 /**
- * The reason why only an admin can cancel an order; undefined if others can, too. Cancelling it would remove its
- * received goods and their cost from the books.
+ * The reason why only an admin can cancel an order; undefined if others can, too. The Purchase Book leaves out
+ * cancelled orders.
  */
 export function cancelObstacle(order: PaidOrder): string | undefined {
   const owed = owedForGoods(order);

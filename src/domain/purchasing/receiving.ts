@@ -44,7 +44,7 @@ type Items = readonly PurchaseOrderItem[];
 const isByTheCase = ({ orderMode }: { orderMode?: unknown }) => orderMode === 'wholesale';
 
 /**
- * Finds the ordered line of each received one: the same product in the same unit. A received line without a unit
+ * Finds the ordered line of each received one: the same product and `orderMode`. A received line without `orderMode`
  * matches one in pieces, or else any line of its product. If several lines match, they are taken in order.
  */
 export function orderedLines(

@@ -28,7 +28,7 @@ export interface RecurringBillForm extends Pick<RecurringBill, 'name' | 'categor
   notes?: string | null;
 }
 
-/** A bill has at most this many due months. Older months are never billed. */
+/** A bill has at most this many due months. Older ones are skipped. */
 const MAX_CATCHUP_PERIODS = 12;
 
 /** "2026-12" for December, month 11. */

@@ -1,8 +1,8 @@
 import type { ProductRecord } from '../catalog/products.ts';
 
 // These functions decide when a delivery asks for new selling prices. They don't compare the new cost with the average
-// cost alone. The average follows the supplier's price slowly, and regular discounts can keep it lower. Each delivery
-// would then propose to raise the prices again.
+// cost alone. The average follows the supplier's price slowly, and regular discounts can keep it lower. Later
+// deliveries would then propose to raise the prices again.
 
 type Costs = Pick<ProductRecord, 'costPrice' | 'pricedCost'>;
 

@@ -5,7 +5,7 @@ import type { PaidPart, PaymentPart, SalesByPart } from '../sales/orders.ts';
 import type { AccountParts } from './expected.ts';
 import type { CashFund, CashFundAdjustment } from './register.ts';
 
-/** The stored close of a register. It never changes, except that a shortage can be marked as settled. */
+/** The stored close of a register. Its figures never change. */
 export interface ClosingReport {
   id: number;
   cashFundId: number;
@@ -168,10 +168,7 @@ export function cashVariance(snapshot: StoredClose): number | null {
   return typeof cash === 'number' ? toCentavos(cash) / 100 : null;
 }
 
-/**
- * The amount by which all e-wallets of a close were over together. A negative amount was missing. The result is 0, too,
- * if nobody counted them.
- */
+/** The `actualEwallet` of a close less its `expectedEwallet`, or 0 if nobody counted the e-wallets. */
 export function ewalletVariance(snapshot: StoredClose): number {
   const variance = 'ewalletVariance' in snapshot ? snapshot.ewalletVariance : 0;
   return toCentavos(variance ?? 0) / 100;

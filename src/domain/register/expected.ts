@@ -22,8 +22,8 @@ export interface TakenMoney {
 }
 
 /**
- * The fields of a sale that the expected money is computed from. Callers may pass one sum of all sales without refunds
- * for each payment method and account.
+ * The fields of a sale that `expectedMoney` reads. It also accepts sums of sales without a refund or void, by payment
+ * method and account.
  */
 export type ShiftOrder = SaleMoney & Pick<Order, 'ewalletAccountSyncId'>;
 

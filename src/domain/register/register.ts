@@ -61,7 +61,7 @@ export interface CashFundAdjustment {
   confirmed?: boolean;
   referenceNumber?: string;
   ewalletAccountSyncId?: string | null;
-  /** Only for hand-offs: the balance that the next shift takes over. */
+  /** Only for hand-offs: the balance that was handed off. */
   handoffBalance?: number;
   /** Only for hand-offs: the balance with which the register had opened the account, and when. */
   openAmount?: number;

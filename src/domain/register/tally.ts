@@ -285,7 +285,7 @@ export function countCash(denomCounts: DrawerCount['denomCounts']): number {
   return sum(centavos, Number) / 100;
 }
 
-/** Counted less expected money, rounded to centavos, so that an exactly counted drawer is never short. */
+/** Counted less expected money, rounded to centavos, because the sums have rounding noise. */
 export const variance = (actual: number, expected: number): number => (toCentavos(actual) - toCentavos(expected)) / 100;
 
 /** "Over", "Short" or "No Variance". */

@@ -43,7 +43,7 @@ export function correctedVariance(
 }
 
 /**
- * The amount of a refund or void after the close, if it is about as large as the missing amount. Its cash sale may have
+ * The amount of a refund or void after the close, if it is half to twice the missing amount. Its cash sale may have
  * been entered twice: then the register expected money that it never got.
  */
 export function possibleDoubleSale(

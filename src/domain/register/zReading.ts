@@ -4,7 +4,7 @@ import { sum } from '../numbers.ts';
 import type { Order, SalesByPart } from '../sales/orders.ts';
 import type { RegisterCloseTally } from './tally.ts';
 
-/** The end-of-day reading for the tax office. A stored one never changes. */
+/** The totals of a shift for the tax office, up to the reading. The figures never change. */
 export interface ZReading extends ZReadingFigures {
   id: number;
   /** Always the main branch, whichever branch the register is in. */

@@ -185,7 +185,7 @@ function Overtime({ draft, set, staff }: DetailsProps) {
     weekly && person && draft.targetDate
       ? endOfWorkingHours(hoursForManualEntry(draft.targetDate, { weekly, person }))
       : 0;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: `set` means the same with every render
+  // biome-ignore lint/correctness/useExhaustiveDependencies: not for each new `set`
   useEffect(() => {
     const hours = overtimeHours(end, draft.otEnd);
     if (hours) set({ hours });
