@@ -253,6 +253,25 @@ test('more presses of Enter after completing an order complete no other one', as
   expect(['Forge', 'Smith'].map(statusOf)).toEqual(['received', 'partially_received']);
 });
 
+test('when an edited expense leaves the list, more presses of Enter order nothing', async () => {
+  const owner = await open.shop.signedIn();
+  await owner.post('/api/cash-funds/open', { openAmount: 900, deviceId: owner.deviceId });
+  const bill = { category: 'Repairs', amount: 500, payee: 'Plumber' };
+  const { body: expense } = await owner.post('/api/purchase-orders/expense-payable', bill);
+  await owner.post(`/api/purchase-orders/${expense.id}/payments`, { amount: 100, method: 'cash' });
+  await owner.post('/api/purchase-orders', { supplier: 'Sawmill', items: [] });
+  const page = await open.pageOf(owner, '/purchases');
+  await page.getByLabel('Sort').selectOption('Sort: oldest first');
+  const editOf = (supplier: string) =>
+    page.getByRole('article', { name: supplier }).getByRole('button', { name: 'Edit', exact: true });
+  await editOf('Plumber').press('Enter');
+  await enter(page.getByRole('dialog').getByLabel('Amount'), '100');
+  await page.keyboard.press('Enter');
+  await editOf('Plumber').waitFor({ state: 'detached' });
+  // The next order also has an "Order" button, which needs no confirmation. The focus must not move there.
+  await expect.poll(() => editOf('Sawmill').evaluate((button) => button === document.activeElement)).toBe(true);
+});
+
 test('a cheque noted on an order is not proposed as a new payment, and a wrong "Paid" can be undone', async () => {
   const [manager, cashier] = [await open.shop.signedIn('manager'), await open.shop.signedIn('cashier')];
   const items = [{ productId: 1, productName: 'Flour', quantity: 10, unitCost: 1100, orderMode: 'retail' }];

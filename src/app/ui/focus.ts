@@ -19,7 +19,7 @@ let isLost = false;
 const holds = new Set([current]);
 /**
  * Controls that have opened a dialog, such as a Delete button that asks first. If their row is deleted, the focus moves
- * to the same place in an adjacent row.
+ * to the Delete button of an adjacent row.
  */
 const asking = new WeakSet<Element>();
 
@@ -124,7 +124,7 @@ function heirOf(element: HTMLElement, gone: HTMLElement, change: MutationRecord)
     const next = isNumbered
       ? rowInPlaceOf(gone, list)
       : (rowFrom(change.nextSibling) ?? rowFrom(change.previousSibling));
-    if (next) return (asking.has(element) && controlsOf(next)[controlsOf(gone).indexOf(element)]) || next;
+    if (next) return (asking.has(element) && controlLike(element, next)) || next;
     // The row was only scrolled out of view, not deleted.
     if (isNumbered && Number(list.dataset.count) > 0) return undefined;
   }
@@ -132,6 +132,18 @@ function heirOf(element: HTMLElement, gone: HTMLElement, change: MutationRecord)
   if (place?.dataset.details !== undefined) return rowFrom(place.previousSibling);
   return (place?.matches('main') && screenHeading()) || place || undefined;
 }
+
+/**
+ * Finds the control of a row that does the same as a control of another row. It compares the first words: "Delete
+ * Soap" is like "Delete Rice". The place in the row says nothing, because each row may have other buttons.
+ */
+function controlLike(control: HTMLElement, row: HTMLElement): HTMLElement | undefined {
+  const action = firstWord(control);
+  return action ? controlsOf(row).find((each) => firstWord(each) === action) : undefined;
+}
+
+const firstWord = (control: HTMLElement) =>
+  /\p{L}+/u.exec(control.getAttribute('aria-label') ?? control.textContent)?.[0];
 
 /** The row that gets the focus of a removed one. Long lists render only some rows, each with its index. */
 function rowInPlaceOf(gone: HTMLElement, list: HTMLElement): HTMLElement | null {
