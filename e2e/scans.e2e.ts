@@ -6,6 +6,7 @@ import { enter, type OpenShop, openShop, scan, scanWith, untilProductsLoaded } f
 
 /** Barcodes that look like the numbers and dates people type. */
 const [SOAP, EGGS, RICE] = ['123', '7', '96385074'] as const;
+const NAILS = '4.5 kg';
 
 const ENTER = { lastKeys: ['Enter'] } as const;
 const TWO_ENTERS = { lastKeys: ['Enter', 'Enter'] } as const;
@@ -22,6 +23,7 @@ beforeAll(async () => {
   await owner.post('/api/products', { name: 'Soap', pricePiece: 20, stock: 98, barcodes: [SOAP] });
   await owner.post('/api/products', { name: 'Eggs', pricePiece: 9, stock: 98, barcodes: [EGGS] });
   await owner.post('/api/products', { name: 'Rice', pricePiece: 54, stock: 98, barcodes: [RICE] });
+  await owner.post('/api/products', { name: 'Nails', pricePiece: 80, stock: 98, barcodes: [NAILS] });
   const { body: product } = await owner.post('/api/products', { name: 'Soda', costPrice: 10 });
   const items = [{ productId: product.id, productName: 'Soda', orderedQty: 5, unitCost: 10 }];
   const { body: order } = await owner.post('/api/purchase-orders', { supplier: 'Mill', items });
@@ -109,10 +111,16 @@ test('a scan presses no button and changes no chosen day', async () => {
   await barcodes;
   const dialog = page.getByRole('dialog');
   await enter(dialog.getByLabel('Quantity'), '2');
-  await dialog.getByRole('button', { name: 'Record' }).focus();
-  await scan(page, SOAP);
-  await page.getByText('That was a barcode. Nothing was changed.').waitFor();
-  expect(await dialog.count()).toBe(1);
+  for (const [button, barcode] of [
+    ['Record', SOAP],
+    // Its space would press the button.
+    ['Cancel', NAILS],
+  ] as const) {
+    await dialog.getByRole('button', { name: button }).focus();
+    await scan(page, barcode);
+    await page.getByText('That was a barcode. Nothing was changed.').waitFor();
+    expect(await dialog.count()).toBe(1);
+  }
 
   await page.goto('/dashboard');
   await press(page, /^All Transactions/);

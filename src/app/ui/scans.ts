@@ -6,8 +6,9 @@ import { dispatchInputEvents, type FormControl, isFormControl, setValueSilently 
 
 /*
  * A scanner types its code into the field that has the cursor, and ends with Enter or Tab. A detected scan leaves
- * numbers, dates and select boxes as they were. Its Enter confirms no dialog and presses no button. A text field of one
- * line keeps the scanned code, unless the screen wants it. Notes may keep codes with letters, which look like words.
+ * numbers, dates and select boxes as they were. Its Enter confirms no dialog and presses no button, and neither does a
+ * space in the code. A text field of one line keeps the scanned code, unless the screen wants it. Notes may keep codes
+ * with letters, which look like words.
  *
  * A field for barcodes has the attribute `data-takes-scans`. It receives an Enter after a scan, even if the scanner
  * sent a Tab. A dialog around it ignores this Enter, and waits for the Enter of a person. A text area with this
@@ -121,7 +122,10 @@ export function watchScans() {
       goesOn = isDown = true;
       typed += key;
       const msPerKey = (timeStamp - firstKey) / (typed.length - 1);
-      if (!isByHand && msPerKey < MOST_FOR_A_KEY_MS) amidScan.add(event);
+      if (!isByHand && msPerKey < MOST_FOR_A_KEY_MS) {
+        amidScan.add(event);
+        if (key === ' ' && isPressedBySpace(event.target)) event.preventDefault();
+      }
       remember(event);
       return;
     }
@@ -142,6 +146,9 @@ export function watchScans() {
   // A key may also move the focus, and then its character lands in another field.
   window.addEventListener('beforeinput', remember, true);
 }
+
+const isPressedBySpace = (target: EventTarget | null) =>
+  target instanceof Element && target.matches('button, [type=checkbox], [type=radio]');
 
 interface Scan {
   code: string;
