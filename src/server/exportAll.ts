@@ -118,8 +118,12 @@ function columnsOf(table: SQLiteTable): ExportedColumn[] {
   return table === customersTable ? [...stored, BALANCE] : stored;
 }
 
-/** Fields that are not exported, such as sync ids and password hashes. */
-const INTERNAL = /^(orvekAccountId|configUpdatedAt|birTerminalsMigratedAt)$|(syncId|hash|token|sha256)$/i;
+/**
+ * Fields that are not exported, such as sync ids and password hashes. An e-wallet account has no other id: the export
+ * needs it to show which account got the money. Its name is in the settings.
+ */
+const INTERNAL =
+  /^(orvekAccountId|configUpdatedAt|birTerminalsMigratedAt)$|((?<!^ewalletAccount)syncId|hash|token|sha256)$/i;
 
 /** Pictures and printed pages don't fit into a cell. */
 const TOO_LONG: readonly Column[] = [
