@@ -47,6 +47,9 @@ test('a sale on credit needs no mouse, and the customer can pay all of it later'
   await typeSlowly(page, '0917');
   await page.keyboard.press('Enter');
   await page.getByText('After this sale: ₱48.83').waitFor();
+  // A scan into the search keeps the chosen customer.
+  await scan(page, RICE);
+  await page.getByText('After this sale: ₱48.83').waitFor();
   // When the payment dialog is opened again, it shows the chosen customer, and no list covers it.
   await page.keyboard.press('Escape');
   await page.getByRole('dialog').waitFor({ state: 'detached' });

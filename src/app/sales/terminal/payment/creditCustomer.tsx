@@ -43,6 +43,7 @@ export function CreditCustomer({
     changePayment({ creditCustomerId: customer?.id });
   }
   const field = useRef<HTMLDivElement>(null);
+  const discarded = useRef<Customer>(undefined);
   if (useLedgersPending()) return <Notice tone="Amber">{LEDGERS_PENDING}</Notice>;
   if (!customers) {
     return error ? (
@@ -67,9 +68,13 @@ export function CreditCustomer({
             choice={customerWithDebt}
             chosen={chosen}
             onPick={choose}
-            // A new search discards the customer who was chosen before.
+            // A new search discards the customer who was chosen before. If the text was a scan of goods, the page puts
+            // the name back into the field, and the customer is chosen again.
             onSearch={(text) => {
-              if (chosen) choose();
+              if (chosen) {
+                discarded.current = chosen;
+                choose();
+              } else if (text === discarded.current?.name) choose(discarded.current);
               onType?.(text);
             }}
             addNew={(name, take) => <NewCustomer key={name} name={name} onAdded={take} />}
