@@ -30,8 +30,8 @@ export function indexChoices<Item, Found extends Searchable>(
 }
 
 /**
- * Finds entries by the typed words. Those whose name begins with the text come first. A whole barcode finds only its
- * own entry.
+ * Finds entries by the typed words. Those whose name begins with the text come first. A whole barcode finds only one
+ * entry.
  */
 export function findChoices<Item, Found extends Searchable>(
   { entries, withCode }: ChoiceIndex<Item, Found>,

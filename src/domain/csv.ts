@@ -1,6 +1,6 @@
 /**
  * Writes one cell of a CSV file. A text that a spreadsheet would run as a formula gets an apostrophe in front. A
- * negative number gets none, even if it is passed as text.
+ * negative number such as "-12.50" gets none.
  */
 export function csvCell(value: string | number | null | undefined, quotes: 'needed' | 'always' = 'needed'): string {
   const text = String(value ?? '');

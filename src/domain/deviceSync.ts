@@ -14,7 +14,7 @@ export interface PullState {
   /** Whether the phone has what it needs to sell. Debts, points and older records may still be downloading. */
   canSell: boolean;
   lastError: string | null;
-  /** Failures since the last success. */
+  /** A successful pull resets it to 0. */
   failCount: number;
   /** The time of the next automatic retry, in milliseconds. */
   nextRetryAt: number | null;

@@ -17,7 +17,7 @@ function mergedLists(before: unknown[], mine: unknown[], theirs: unknown[]): unk
     (list) => new Map(list.map((entry) => [nameOf(entry), entry] as const)),
   );
   const areNamed = was?.size === before.length && here?.size === mine.length && there?.size === theirs.length;
-  // If two entries share an identifier, nobody can tell which one was changed.
+  // If two entries share an identifier, it doesn't tell which one was changed.
   if (!areNamed) return mine;
   const kept = mine.flatMap((entry) => {
     const name = nameOf(entry);
@@ -27,7 +27,7 @@ function mergedLists(before: unknown[], mine: unknown[], theirs: unknown[]): unk
   return [...kept, ...theirs.filter((entry) => !was.has(nameOf(entry)) && !here.has(nameOf(entry)))];
 }
 
-/** What identifies an entry of a list after a change: its id, label, name or type, or else the whole entry. */
+/** What identifies an entry of a list: an id, label, name or type, or else the whole entry. */
 function nameOf(entry: unknown): unknown {
   if (!isRecord(entry)) return entry;
   const field = Object.keys(entry).find((field) => /^(id|label|name|type)$|Id$/.test(field));

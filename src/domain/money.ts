@@ -58,8 +58,8 @@ export function toCentavos(amount: number): number {
 }
 
 /**
- * Rounds the discounts shown between subtotal and total so that the lines add up. The last one absorbs the rounding
- * difference: ₱80.00 − ₱14.92 = ₱65.08.
+ * Rounds the discounts shown between subtotal and total. The last one absorbs the rounding difference:
+ * ₱80.00 − ₱14.92 = ₱65.08.
  */
 export function roundedDiscounts(price: number, remains: number, amounts: readonly number[]): number[] {
   const written = amounts.map(toCentavos);

@@ -12,7 +12,7 @@ export interface NumberRules {
 /**
  * The new text of a number field after somebody has typed or pasted; undefined if that is not a number. Unfinished
  * numbers such as "", "1." and ".5" are allowed, and so is a pasted "₱1,234.50". A field for whole numbers accepts the
- * point but drops the digits after it, because 2.5 would otherwise become 25.
+ * point but drops what follows it, because 2.5 would otherwise become 25.
  */
 export function typedNumber(
   text: string,

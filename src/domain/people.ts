@@ -83,7 +83,7 @@ export interface SessionUser {
 /** Why somebody was signed out without doing it themselves. */
 export interface EndedSignIn {
   name?: string;
-  /** `unused`: nobody used the browser for half a day. */
+  /** `unused`: nobody used the page for half a day. */
   why: 'newPassword' | 'dismissed' | 'unused' | 'lostData' | 'accountDeleted';
 }
 

@@ -29,7 +29,7 @@ export async function verifySupervisorApproval(
   try {
     supervisor = await verifyStaffCredentials(req, { tenantId, username, password });
   } catch (error) {
-    // Too many wrong tries: return it as a result, so that the screen shows it like every other refusal.
+    // Too many wrong tries: return it as a result, so that `requireSupervisor` adds its `hints`.
     if (error instanceof RequestError && error.status === 429) return { ok: false, status: 429, error: error.message };
     throw error;
   }

@@ -67,8 +67,7 @@ export function readingWork(database: Database, { host, session, orvekAccountId 
 
 /**
  * The fields that a `Work` borrows from its open transaction, so that its own queries join the transaction. Otherwise
- * such a query would wait for the end of the transaction, and the transaction for the query: a deadlock that stops the
- * whole shop.
+ * such a query would wait for the end of the transaction, and the transaction for the query: a deadlock.
  */
 const connectionOf = ({ db, silent, sql, transaction, afterCommit }: Work) => ({
   db,

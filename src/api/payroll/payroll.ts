@@ -70,7 +70,7 @@ async function readPayroll(
   return { ...report, dataSource };
 }
 
-/** The branches whose staff a request may see. Everybody sees their own pay, wherever they work. */
+/** The branches whose staff a request may see. People can see their own pay, wherever they work. */
 async function visibleBranches(req: RouteRequest, userId?: number) {
   if (userId !== undefined && userId === req.session.userId) return undefined;
   const scope = await requestedBranchScope(req);

@@ -15,13 +15,13 @@ import type { Work } from '../frame/work.ts';
 import { listStaff, loadPayRecords, loadPayRules } from './payRecords.ts';
 
 export interface PayrollReportOptions {
-  /** Computes everybody's pay period around this instant. The default is now. */
+  /** Computes the pay periods around this instant. The default is now. */
   asOf?: Date;
-  /** Computes these days for everybody instead of their pay periods. */
+  /** Computes these days instead of pay periods. */
   range?: { from: string; to: string };
   /** Limits the report to people of these branches. The default also includes people without a branch. */
   branches?: BranchScope;
-  /** Limits the report to this person. The default is everybody on the payroll. */
+  /** Limits the report to this person. */
   onlyUserId?: number;
   /** Includes the daily breakdown. */
   withDays?: boolean;

@@ -66,7 +66,7 @@ payrollRuns.post('/payroll/lock', requireRight('runPayroll'), async (req, res) =
   return res.status(201).json<Omit<PayrollRun, 'lockedByName'>>(summary);
 });
 
-/** Reads the payslips as the administrator saw them. Nothing is computed again. */
+/** Reads the payslips as they were sent. Nothing is computed again. */
 function lockedItems(items: unknown): Partial<PayrollItem>[] {
   if (!Array.isArray(items) || items.length === 0) refuse(400, 'items array is required and must be non-empty');
   return (items as unknown[]).map((item) => Object(item));

@@ -165,7 +165,7 @@ test('an expense of a register can become an order only once', async () => {
   const { body: fund } = await device.ask('GET', `/cash-funds/${fundId}`);
   expect(fund.adjustments).toMatchObject([{ convertedToPoId: order.id, convertedToPoNumber: order.poNumber }]);
 
-  // The expense did not pay for goods after all.
+  // Deleting the order releases the expense.
   await device.ask('DELETE', `/purchase-orders/${order.id}`);
   const { body: expenses } = await device.ask('GET', '/cash-funds/expenses');
   expect(expenses).toEqual([expect.not.objectContaining({ convertedToPoId: expect.anything() })]);

@@ -52,8 +52,8 @@ export function useShelf(product: ProductRecord | undefined, shownBranchId: numb
 }
 
 /**
- * The usual branch, once nothing that decides it is loading any more. It then stays the same while the dialog is open,
- * because a typed stock belongs to one shelf.
+ * The usual branch, once nothing that decides it is loading any more. It then stays the same, because a typed stock
+ * belongs to one shelf.
  */
 export function useFixedUsualBranch(): Branch | undefined {
   const usual = useUsualBranch();

@@ -8,8 +8,8 @@ import type {
 import { get, getDeviceId, post, put, remove } from '../shell/api.ts';
 
 /**
- * All customers with their balances, sorted by name. `always` reads them again after each change. `once` reads them
- * only if they are not cached yet, so that sales of other tills cause no requests here.
+ * All customers with their balances. `always` reads them again after a change. `once` reads them only if they are not
+ * cached yet, so that sales of other tills cause no requests here.
  */
 export const useCustomers = (reads: 'always' | 'once' | 'never' = 'always') =>
   useQuery({

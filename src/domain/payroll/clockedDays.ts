@@ -43,9 +43,8 @@ export function requiredHoursOf({ person, weekly, overrides }: PayRecords): (day
 }
 
 /**
- * The time records of a period. A night belongs to the day on which it began, even if it ends in the next period. If
- * somebody no longer works here and never clocked out, their open record gets an assumed clock-out as soon as they can
- * no longer be at work.
+ * The time records whose working day (`assignToDay`) is in a period. An open record of a terminated person ends at the
+ * latest usual end of work, once that is past.
  */
 export function clockedDuring(
   records: PayRecords,

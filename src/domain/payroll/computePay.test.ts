@@ -101,7 +101,7 @@ test('absences and unpaid leave reduce a monthly rate, and paid leave does not',
     overrides: [leave(1, 'paid'), leave(2, 'unpaid'), leave(3, 'paid'), leave(4, 'paid', hours('08:00-10:00'))],
     clocked: clocked('3 08:00-17:00', '5 08:00-17:00'),
   };
-  // She missed the 2nd, and ten days from the 6th to the 15th: without weekly hours every day is a workday.
+  // She missed the 2nd, and ten days from the 6th to the 15th. Her usual hours include weekends.
   const whole = { paidLeaveCount: 2, unpaidLeaveCount: 1, absentInPeriod: 10, absentDeductionAmount: 11000 };
   expect(pay(records)).toMatchObject({ ...whole, grossSalary: 11000, salary: 11000 });
   // If the period is only a range of days, four days are paid: two worked and two of paid leave.

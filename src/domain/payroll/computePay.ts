@@ -16,9 +16,9 @@ import { type AdjustmentLine, isPaidByHour, type PayrollItem, type PeriodAdjustm
 import { dailyBreakdown, forgottenClockOuts, workedDuring } from './workedTime.ts';
 
 /**
- * Computes the pay of one person for a period. Returns undefined if the person has no pay rate, was added after the
- * period, or had left before it and is owed nothing. Callers that need only the sums pass `withDays = false`, because
- * the daily breakdown takes time and makes the response longer.
+ * Computes the pay of one person for a period. Returns undefined for people without a pay rate, and for most who were
+ * added after the period or had left before it. Callers that need only the sums pass `withDays = false`, because the
+ * daily breakdown takes time and makes the response longer.
  */
 export function computePay(
   records: PayRecords,
@@ -105,7 +105,7 @@ function payFor(
 
 /**
  * Finds the paid mark of this period. If somebody's last day is entered after the mark, or corrected to an earlier one,
- * the mark still applies. Otherwise the period would seem unpaid, and be paid twice.
+ * the mark still applies. Otherwise the period would seem unpaid.
  */
 function paymentFor({ payments }: PayRecords, { from, to, payDate }: WorkedPeriod) {
   const last = formatLocalDate(payDate);

@@ -7,8 +7,7 @@ import type { PayrollItem } from './payroll.ts';
 import { payslipOf } from './payslip.ts';
 import { clocked, hours, paid, pay, RULES, recordsOf, weekly } from './people.fixtures.ts';
 
-// The pay of twelve people for the first half of June 2026, calculated by hand. The period has eleven days from Monday
-// to Friday.
+// The pay for the first half of June 2026, calculated by hand. The period has eleven days from Monday to Friday.
 
 const WORKDAYS = [1, 2, 3, 4, 5, 8, 9, 10, 11, 12, 15];
 /** Makes the same time records for each of these days. */

@@ -166,7 +166,7 @@ const withTermsOf = ({ payType, payRate, paySchedule }: PayrollItem, records: Pa
 });
 
 /**
- * Computes what somebody earned in a period. Days that have kept pay from other pay periods bring what was paid for them.
+ * Computes what somebody earned in a period. Days with kept pay from other pay periods bring what was paid for them.
  */
 export function earnedWithPaidDays(
   worked: WorkedTime,
@@ -199,7 +199,7 @@ export function earnedWithPaidDays(
 }
 
 /**
- * How much was handed out for days of this period when other periods were marked as paid; undefined if that is unknown.
+ * How much was handed out for days of this period when other periods were marked as paid; undefined if none is known.
  * There are such marks after a change of the pay schedule, or of somebody's last day.
  */
 export function handedOutBefore({ payments }: PayRecords, period: Days): number | undefined {

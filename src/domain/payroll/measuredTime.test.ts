@@ -47,7 +47,7 @@ test.each([
   ['08:00-12:00 13:00-17:00', '1 08:00-10:00, 1 10:30-11:30, 1 13:10-17:00', '1 0 0, 1 0 30, 1 10 0'],
   // Somebody who worked until two and then went for lunch was there at one.
   ['08:00-12:00 13:00-17:00', '1 08:00-14:00, 1 15:00-17:00', '1 0 0, 1 0 0'],
-  // A night belongs to the evening on which it begins.
+  // A night shift belongs to the day on which it begins.
   ['22:00-06:00', '1 21:30-06:00', '1 0 0'],
   ['22:00-06:00', '1 22:00-05:00', '1 0 60'],
   ['22:00-06:00', '1 22:00-23:00', '1 0 420'],

@@ -32,8 +32,8 @@ export interface PayrollItem {
   periodEnd: string;
   payDate: string;
   /**
-   * `periodStart`, `periodEnd` and `payDate` as days of the shop's calendar. If somebody's last day is entered after
-   * the whole period was marked as paid, `periodEndBucket` is still the end of that period.
+   * `periodStart`, `periodEnd` and `payDate` as days of the shop's calendar. If the period is marked as paid,
+   * `periodEndBucket` is the last day of that mark.
    */
   periodStartBucket: string;
   periodEndBucket: string;
@@ -92,8 +92,8 @@ export interface PayrollItem {
   paidAt: string | null;
   paidByName: string | null;
   /**
-   * What the person got when the period was marked as paid; absent if that is unknown. If it is not marked as paid, what
-   * they got for some of its days when another period was.
+   * What the person got when the period was marked as paid; absent if that is unknown. If it is not marked as paid,
+   * what they got for some of its days when another period was.
    */
   handedOut?: number;
   /** What is still unpaid for the period before. Only sent with the current period. */

@@ -17,11 +17,11 @@ export function payPeriodShortLabel({
   return `${shortDayLabel(start)} – ${shortDayLabel(end)}`;
 }
 
-/** The part of a range of days for which somebody is already paid. A day is an empty text if there is none. */
+/** The first paid part of a range of days, for one person. A day is an empty text if there is none. */
 export interface PaidDays {
   /** The first paid day. It is later than the start of the range if an earlier pay period is not marked as paid. */
   from: string;
-  /** The last day whose pay period is paid and over. */
+  /** The last day of this part whose pay is final. */
   until: string;
   /**
    * The last day of a period that is marked as paid but still open. Hours that are entered for this period appear on

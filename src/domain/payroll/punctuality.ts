@@ -8,7 +8,7 @@ import { workedDuring } from './workedTime.ts';
 
 /** How punctual a clock-in is. */
 export interface Punctuality {
-  /** The scheduled start of the part of the day for which the person came, "08:00"; null if there is none. */
+  /** The scheduled start of the part of the day for which the person came, "08:00". */
   due: string | null;
   /**
    * How many minutes late the person came, negative if early. Null if `due` is null, and if the person was already

@@ -32,7 +32,7 @@ export interface ShortageDeduction {
   payPeriodAdjustmentId: number | null;
   /** Null if the shortage is deducted at once. */
   installmentCount: number | null;
-  /** The ids of all adjustments that deduct the shortage, as JSON; null if it is deducted at once. */
+  /** The ids of the adjustments for the installments, as JSON; null without installments. */
   installmentAdjustmentIds: string | null;
   createdAt: string;
   updatedAt: string;

@@ -117,7 +117,7 @@ export function thirteenthMonthOf(
     const { periodStartBucket, periodEndBucket, payDateBucket, grossSalary } = pay;
     const days = { periodStartBucket, periodEndBucket, payDateBucket };
     const kept = locked.get(lockedKey(pay));
-    // The deduction for missed days can be higher than a month's pay. Nobody owes the difference.
+    // Missed days can cost more than a month's pay, but don't reduce other months.
     const earned = Math.max(0, kept ?? grossSalary);
     return [{ ...days, grossSalary: earned, source: kept === undefined ? 'live' : 'locked' }];
   });

@@ -33,9 +33,9 @@ export function computeUnpaidPay(
 }
 
 /**
- * Whether a missing paid mark means that somebody was not paid. Some shops don't mark every pay, so others must be
- * marked for days of this period. If this person has no earlier mark in `marked`, the others must be marked for exactly
- * the same days.
+ * Whether a missing paid mark means that somebody was not paid. Some shops don't mark every pay, so others must have a
+ * mark within this period. If this person has no earlier mark in `marked`, the others must be marked for exactly the
+ * same days.
  */
 function isMarkMissing(userId: number, { from, to }: Days, marked: readonly MarkedDays[]): boolean {
   const then = marked.filter((days) => days.from >= from && days.to <= to);

@@ -54,7 +54,7 @@ export function grossSalary(worked: WorkedTime, wage: Wage, { isFlexibleHours }:
     case 'daily':
       return paidDays * wage.rate;
     case 'monthly':
-      // A pay period pays the whole rate, however short it is. Somebody who joins or leaves within it may get less.
+      // A pay period usually pays the whole rate, however short it is.
       return isRange
         ? paidDays * monthlyRatePerDay(wage)
         : wage.rate * (part ? part.workdays / part.of : 1) -

@@ -33,7 +33,7 @@ export interface WorkedTime {
   absences: number;
   paidLeave: number;
   unpaidLeave: number;
-  /** For how many workdays the person was employed, unless for the whole pay period. */
+  /** Only if the person wasn't employed for the whole period. */
   part?: PartOfPeriod;
 }
 
@@ -241,7 +241,7 @@ function measureDay(
     };
   });
   const minutes = sum(times, (time) => time.minutes);
-  // If the schedule has a morning and an afternoon, a whole day needs time records in both.
+  // If the schedule has a morning and an afternoon, a whole day needs a clock-in for each.
   const isHalf =
     shifts.morning && shifts.afternoon
       ? times.every(({ shift }) => shift === times[0]!.shift)

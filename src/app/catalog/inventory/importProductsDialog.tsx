@@ -128,7 +128,7 @@ export function ImportProductsDialog({
 
 const importable = (file?: ProductFile) => file?.rows.filter(({ errors }) => errors.length === 0) ?? [];
 
-/** The file input fills the whole box, so that people can click anywhere in it and see the focus. */
+/** The file input fills the whole box, so that people see its focus. */
 function FileBox({
   name,
   disabled,

@@ -10,7 +10,7 @@ export interface ProductFile {
   rows: ProductImportRow[];
   /** How many products have decimals in their stock that the import leaves out. */
   truncatedStocks: number;
-  /** Why there is nothing to import. */
+  /** Why `rows` is empty. */
   problem?: string;
 }
 

@@ -73,8 +73,8 @@ export function PricingAndStock({ draft, change, shelf: { stock, beside, hint } 
           <NumericInput
             allowNegative
             allowDecimal={allowDecimal}
-            // A phone's keypad for whole numbers has no decimal point. People who look for it should be able to type it
-            // and then read why it isn't allowed.
+            // Without this, a phone's keypad may lack the decimal point. People who look for it should be able to type
+            // it and then read why it isn't allowed.
             inputMode="decimal"
             value={draft.stock}
             onInput={({ currentTarget }) => setPointTyped(currentTarget.value.includes('.'))}

@@ -78,10 +78,7 @@ export class SessionCounts {
     this.flushIn(COUNT_SAVE_DEBOUNCE_MS);
   }
 
-  /**
-   * Restores a count after a barcode was scanned into its field. Nobody has counted, so nothing is sent if the saved
-   * count is the same.
-   */
+  /** Restores a count after a barcode was scanned into its field. An unchanged count isn't sent. */
   putBack(productId: number, count: number | undefined) {
     this.typed.delete(productId);
     if (this.of(productId) !== count) return this.type(productId, count);

@@ -116,7 +116,7 @@ function whatIsMissing({ fromBranchId, toBranchId, logisticsName, items }: Propo
   if (items.some(({ qty }) => !(qty > 0))) return 'Every item needs a quantity greater than zero.';
 }
 
-/** The proposal as it is sent. For the server, an empty text means that there is none. */
+/** The proposal as it is sent. Empty texts count as missing. */
 function formOf({ items, ...texts }: Proposal): Omit<TransferForm, 'direction'> {
   return {
     ...texts,

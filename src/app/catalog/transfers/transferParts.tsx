@@ -64,7 +64,7 @@ export function StatusBadge({ status }: { status: TransferStatus }) {
   );
 }
 
-/** Waits for a step of a transfer. If the server refuses single products, the error names each of them. */
+/** Waits for a step of a transfer. If single products are refused, the error names each of them. */
 export async function withProductErrors<Result>(step: Promise<Result>): Promise<Result> {
   try {
     return await step;

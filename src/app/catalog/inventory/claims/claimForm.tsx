@@ -11,8 +11,8 @@ type Claim = Pick<SupplierReturnForm, 'type' | 'reason' | 'quantity'> & { notes:
 
 /**
  * The draft of a claim, and `raise`, which sends it idempotently. While `mayBeStored` is true, the draft must not
- * change, because the server may have stored it. The quantity begins with the stock, if there is any. If the page shows
- * the stock of all branches, it begins with 1, because the goods leave only one of them.
+ * change, because the server may have stored it. The quantity usually begins with the stock. If the page shows the
+ * stock of all branches, it begins with 1, because the goods leave only one of them.
  */
 export function useClaim(shownBranchId: number | undefined, product?: Stocked) {
   const { branchId, note: place } = useBranchToChange(shownBranchId);
