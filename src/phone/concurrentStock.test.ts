@@ -273,6 +273,7 @@ test.each([
   ['a phone with an older app version', [45, 30, 15]],
   ['the office in full and by a phone', [50, 30, 20]],
   ['the office with nothing in it and by a phone', [30, 30, 0]],
+  ['another phone with nothing in it and by a phone', [30, 30, 0]],
 ])(
   'goods that got lost in transit leave the stock once when the transfer is received by %s',
   async (receivers, expected) => {
@@ -283,8 +284,13 @@ test.each([
     if (receivers.includes('older')) {
       await phone!.database.run("DELETE FROM sync_outbox WHERE table_name = 'products' AND op = 'stock_delta'");
     }
-    const cameAtOffice = receivers.includes('nothing') ? { items: [{ productId, qtyReceived: 0 }] } : {};
-    if (receivers.includes('office')) await office.post(`/api${path}/receive`, cameAtOffice);
+    const cameElsewhere = receivers.includes('nothing') ? { items: [{ productId, qtyReceived: 0 }] } : {};
+    if (receivers.includes('office')) await office.post(`/api${path}/receive`, cameElsewhere);
+    if (receivers.includes('another phone')) {
+      await phones[1]!.goOnline(true);
+      await phones[1]!.ask('POST', `${path}/receive`, cameElsewhere);
+      await phones[1]!.goOnline(true);
+    }
     for (let round = 0; round < 2; round++) await phone!.goOnline(true);
     for (const { database } of [shop, phone!]) expect(await stockIn(database, productId)).toEqual(expected);
   },

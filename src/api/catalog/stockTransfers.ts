@@ -294,11 +294,13 @@ stockTransfers.post('/:id/receive', managers, async (req, res) => {
 export async function bookLostGoods(work: Work, transfer: Stored): Promise<void> {
   const name = await ensureSyncId(work, t, transfer);
   for (const [line, item] of (await withLocalProductIds(work, itemsOf(transfer))).entries()) {
-    const opId = `${name} lost ${line}`;
-    if (item.isDeleted || !(await claimOnce(work, opId))) continue;
+    if (item.isDeleted) continue;
     // Nothing arrived, so no movement has claimed this id. It is claimed here, so that a later receipt of the same line
-    // on another device adds nothing.
+    // on another device adds nothing. The loss itself may be claimed already, by the stock change that a phone sends
+    // before the transfer.
     if (item.qtyReceived === 0) await claimOnce(work, branchOpId(`${name} transfer_in ${line}`));
+    const opId = `${name} lost ${line}`;
+    if (!(await claimOnce(work, opId))) continue;
     const delta = (item.qtyReceived ?? item.qtyRequested) - item.qtyRequested;
     await changeProductStock(work, { productId: item.productId, branchId: null, delta, reason: 'transfer_in', opId });
   }
