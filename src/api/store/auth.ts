@@ -86,7 +86,7 @@ const STILL_FETCHING =
 
 /**
  * Records that staff have signed in. From then on, an owner who signs in gets a new first login only on request. A
- * sign-in on a phone counts once the phone has sent a change.
+ * sign-in on a phone counts once the phone has sent a change other than a problem report.
  */
 export async function recordStaffSignIn(work: Work, orvekAccountId: number): Promise<void> {
   const t = orvekAccountsTable;

@@ -1,6 +1,6 @@
-import { isNull } from 'drizzle-orm';
+import { eq, isNull } from 'drizzle-orm';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { bugReportsTable as t } from '../../database/schema/index.ts';
+import { orvekAccountsTable, bugReportsTable as t } from '../../database/schema/index.ts';
 import { startTestPhone } from '../../phone/testing.ts';
 import { PASSWORD, startTestShop, type TestShop } from '../../server/testing.ts';
 
@@ -27,6 +27,18 @@ test('each report is mailed to the support address', async () => {
   await phone.goOnline(true);
   await expect.poll(shop.mails).toHaveLength(2);
   expect((await shop.mails()).at(-1)).toContain('From the phone');
+});
+
+test('an owner without a staff login still gets one after reporting that from a phone', async () => {
+  const isOurs = eq(orvekAccountsTable.id, shop.orvekAccountId);
+  await shop.db.update(orvekAccountsTable).set({ staffSignedIn: false }).where(isOurs);
+  const phone = await startTestPhone(shop.url);
+  await phone.ask('POST', '/reports', { ...report, title: 'I have no username' });
+  await phone.goOnline(true);
+  expect(await shop.db.select().from(t).where(eq(t.title, 'I have no username'))).toHaveLength(1);
+  const owner = { email: 'owner2@example.com', password: PASSWORD };
+  const { body } = await shop.browser().post('/api/orvek/login', owner);
+  expect(body.posAdminPassword).toBeTruthy();
 });
 
 test('reports without an account are limited in rate and number', async () => {

@@ -1,4 +1,4 @@
-import { and, asc, desc, eq, gt } from 'drizzle-orm';
+import { and, asc, desc, eq, getTableName, gt } from 'drizzle-orm';
 import { belongsToAccount } from '../../api/frame/changes.ts';
 import { type Dispatch, withoutTransaction } from '../../api/frame/dispatcher.ts';
 import { optionalInstant } from '../../api/frame/fields.ts';
@@ -9,7 +9,7 @@ import { StaffSession } from '../../api/frame/session.ts';
 import { shopTime } from '../../api/frame/shopTime.ts';
 import type { Work } from '../../api/frame/work.ts';
 import { recordStaffSignIn } from '../../api/store/auth.ts';
-import { remittanceReferenceIndexTable as r, usersTable } from '../../database/schema/index.ts';
+import { bugReportsTable, remittanceReferenceIndexTable as r, usersTable } from '../../database/schema/index.ts';
 import { isRowId } from '../../database/sync/knownRows.ts';
 import { StreamedAnswer } from '../requests.ts';
 import {
@@ -35,7 +35,7 @@ export function deviceSync(dispatch: Dispatch): RouterShim {
     if (!Array.isArray(entries) || entries.length > MOST_ENTRIES) {
       return refuse(400, `entries must be a list of at most ${MOST_ENTRIES}.`);
     }
-    if (entries.length > 0) await recordStaffSignIn(req, req.orvekAccountId);
+    if (entries.some(isFromStaff)) await recordStaffSignIn(req, req.orvekAccountId);
     const results = await applyEntries(req, device, entries);
     return res.json<unknown>({ results, notedAt: await lastChangeTime(req) });
   });
@@ -100,6 +100,9 @@ async function refuseIfRestored(req: RouteRequest): Promise<void> {
   const time = typeof heardOf === 'number' ? await findRestorePoint(req, heardOf) : undefined;
   if (time !== undefined) refuse(409, 'This server was restored from an older backup.', { restoredTo: time });
 }
+
+/** Whether only staff can have made this change. A problem report can be sent before anybody has signed in. */
+const isFromStaff = (entry: unknown): boolean => Object(entry).tableName !== getTableName(bugReportsTable);
 
 const MOST_ENTRIES = 50;
 const MOST_REFERENCES = 500;
