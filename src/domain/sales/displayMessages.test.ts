@@ -1,5 +1,8 @@
 import { expect, test } from 'vitest';
-import { formatDisplayMoney, readDisplayCompletion } from './displayMessages.ts';
+import { indexPromotions } from '../catalog/promotions.ts';
+import { displayCart, formatDisplayMoney, readDisplayCompletion } from './displayMessages.ts';
+import { line } from './pricing.fixtures.ts';
+import { calcTotals } from './pricing.ts';
 
 test.each([
   [
@@ -38,4 +41,20 @@ test.each([
   [-0.001, '₱0.00'],
 ])('%d is written as %s', (amount, text) => {
   expect(formatDisplayMoney(amount, '₱')).toBe(text);
+});
+
+test.each([
+  ['true', 30],
+  ['false', 0],
+] as const)('a sale of ₱30 on credit, with the loyalty programme set to %s, announces %d points', (isOn, points) => {
+  const terms = { promotions: indexPromotions([]), orderDiscPct: 0, tier: null, redeemPoints: 0 };
+  const cart = displayCart({
+    totals: calcTotals([line(1, 1)], terms),
+    payment: { method: 'credit', cashReceived: 0, ewalletProvider: 'GCash', ewalletRef: '', split: {} },
+    isPaying: true,
+    heldAccounts: [],
+    customer: { name: 'Ben', loyaltyTier: 'bronze', loyaltyPointsBalance: 0 },
+    settings: { loyaltyEnabled: isOn, loyaltyEarnPerDollar: 1 },
+  });
+  expect(cart.loyalty).toMatchObject({ customerName: 'Ben', earnPreview: points });
 });

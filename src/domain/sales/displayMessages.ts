@@ -1,5 +1,6 @@
 import type { LoyaltyTier } from '../catalog/promotions.ts';
 import type { PosSettings, VatType } from '../store/settings.ts';
+import { pointsFor } from './loyalty.ts';
 import type { PaymentMethod } from './orders.ts';
 import type { CartTotals, PricedLine } from './pricing.ts';
 import { changeDue, type Payment, paysByEwallet } from './sale.ts';
@@ -97,7 +98,7 @@ export interface CartForDisplay {
   /** E-wallet accounts of the open register. */
   heldAccounts: readonly { id: string }[];
   customer?: { name: string; loyaltyTier: LoyaltyTier; loyaltyPointsBalance: number };
-  settings?: Pick<PosSettings, 'loyaltyEarnPerDollar'>;
+  settings?: Pick<PosSettings, 'loyaltyEnabled' | 'loyaltyEarnPerDollar'>;
 }
 
 export function displayCart(sale: CartForDisplay): CustomerDisplayCart {
@@ -125,7 +126,9 @@ export function displayCart(sale: CartForDisplay): CustomerDisplayCart {
           customerName: customer.name,
           tier: customer.loyaltyTier,
           pointsBalance: customer.loyaltyPointsBalance,
-          earnPreview: Math.floor(totals.amountDue * (settings?.loyaltyEarnPerDollar ?? 0)),
+          // A customer who buys on credit is greeted even if the loyalty programme is off. Then no sale earns points.
+          earnPreview:
+            settings?.loyaltyEnabled === 'true' ? pointsFor(totals.amountDue, settings.loyaltyEarnPerDollar) : 0,
           redeemPending: totals.redeemPoints,
         }
       : null,
