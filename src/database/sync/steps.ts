@@ -217,7 +217,9 @@ const TABLES: { [Name in keyof typeof schema]: SyncRules<(typeof schema)[Name]> 
     merges: { counts: 'counts' },
     final: null,
     syncedSeparately: ['counts'],
-    recent: "status = 'open' OR updated_at >= ?2",
+    // A mark for a new count may change a stock take long after its commit. It would arrive without its differences,
+    // which are adjustments from the time of the commit.
+    recent: "status = 'open' OR coalesce(committed_at, updated_at) >= ?2",
   },
   shelfMovementsTable: {
     key: 'shelfMovements',

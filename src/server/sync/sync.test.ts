@@ -19,6 +19,7 @@ import {
   productBranchStockTable,
   productsTable,
   remittanceReferenceIndexTable,
+  stockTakeSessionsTable,
   usersTable,
   zReadingsTable,
 } from '../../database/schema/index.ts';
@@ -370,6 +371,12 @@ test('a first pull brings the last weeks, and whatever is still open', async () 
     { ...reading, syncId: 'z-2', zNumber: 2 },
     { ...reading, syncId: 'theirs', zNumber: 3, orvekAccountId: 3 },
   ]);
+  // The first stock take was changed today. The adjustments of its commit are too old to be sent.
+  await shop.db.insert(stockTakeSessionsTable).values([
+    { ...row, syncId: 'old-count', name: '-', status: 'committed', committedAt: old },
+    { ...row, syncId: 'new-count', name: '-', status: 'committed', committedAt: new Date() },
+    { ...row, syncId: 'open-count', name: '-', updatedAt: old },
+  ]);
 
   const phone = await pairedPhone();
   const first = await phone.pull({ windowDays: 60 });
@@ -380,6 +387,7 @@ test('a first pull brings the last weeks, and whatever is still open', async () 
   expect(namesIn(first.closingReports)).toEqual(['short', 'short-at-take-over']);
   expect(namesIn(first.attendanceRecords)).toEqual(['on-duty']);
   expect(namesIn(first.zReadings)).toEqual(['z-2']);
+  expect(namesIn(first.stockTakeSessions)).toEqual(['new-count', 'open-count']);
   expect(namesIn(first.cashFunds)).toContain('old-fund');
   expect(first.products.every(({ orvekAccountId }: { orvekAccountId: number }) => orvekAccountId === 2)).toBe(true);
 
