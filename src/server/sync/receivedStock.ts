@@ -66,7 +66,11 @@ export async function applyStockChange(
   const given = await findRestored(work, productsTable, productId, record, arrival);
   const isInGiven = given && !given.isOwn && given.holdsChange;
   if (!(await claimOnce(work, opId)) || isInGiven) {
-    if (branchId && typeof at === 'number') await backdateMovement(work, { productId, branchId }, { opId, at });
+    // A change from a closed branch keeps the time when it arrived, because no earlier count of the main branch includes
+    // it.
+    if (branchId && !isClosed && typeof at === 'number') {
+      await backdateMovement(work, { productId, branchId }, { opId, at });
+    }
     // The device may have added the change to stock that already included it, or to a shelf that is not here yet. So
     // the device gets the current stock.
     if (branchId) await createShelf(work, productId, branchId);

@@ -294,6 +294,30 @@ test('no sale of a branch is lost when a phone merges the branch into another', 
   expect(await shop.db.select().from(branchesTable).where(eq(branchesTable.id, id))).toEqual([]);
 });
 
+test('a sale from a closed branch is taken off the main one once, even if a phone sends it again after a count', async () => {
+  const phone = await pairedPhone();
+  const { id: kiosk } = (await admin.post('/api/branches', { name: 'Kiosk' })).body;
+  const branchSyncId = 'closed';
+  await shop.db.update(branchesTable).set({ syncId: branchSyncId }).where(eq(branchesTable.id, kiosk));
+  const [branchId] = shop.branchIds;
+  const { id, syncId } = (await admin.post('/api/products', { name: 'Ice', stock: 100, branchId })).body;
+  const sold = { delta: -2, reason: 'sale', at: Date.now() };
+  const ofShelf = { ...sold, opId: 'ice at the kiosk', productSyncId: syncId, branchSyncId };
+  const sale = [
+    { tableName: 'products', op: 'stock_delta' as const, syncId, payload: { ...sold, opId: 'ice' } },
+    { tableName: 'product_branch_stock', op: 'stock_delta' as const, syncId: 'shelf', payload: ofShelf },
+  ];
+  const count = `/api/stock-take-sessions/${(await admin.post('/api/stock-take-sessions', { name: '-', branchId })).body.id}`;
+  await admin.put(`${count}/counts`, { counts: { [id]: 100 } });
+  await admin.post(`${count}/commit`);
+  expect((await admin.delete(`/api/branches/${kiosk}`)).status).toBe(204);
+  for (const status of ['applied', 'skipped']) {
+    expect(await phone.push(...sale)).toEqual([status, status]);
+    const { body } = await admin.get(`/api/products/${id}/branch-stock`);
+    expect([body.branches[0].stock, (await admin.get(`/api/products/${id}`)).body.stock]).toEqual([98, 98]);
+  }
+});
+
 test('after a restored backup goods can be sent again, even if an older phone reports that they had left', async () => {
   const phone = await pairedPhone();
   const [fromBranchId, toBranchId] = shop.branchIds;
