@@ -1,7 +1,13 @@
 import { and, eq, getTableColumns, getTableName, type SQL, sql } from 'drizzle-orm';
 import type { SQLiteTable } from 'drizzle-orm/sqlite-core';
 import { mainBranchId } from '../../api/catalog/branchStock.ts';
-import { announceTable, type BusinessTable, belongsToAccount, findRow } from '../../api/frame/changes.ts';
+import {
+  announceTable,
+  type BusinessTable,
+  belongsToAccount,
+  findRow,
+  loadParentSyncId,
+} from '../../api/frame/changes.ts';
 import { claimOnce } from '../../api/frame/once.ts';
 import { refuse } from '../../api/frame/response.ts';
 import type { Work } from '../../api/frame/work.ts';
@@ -300,8 +306,10 @@ async function atOpenBranch(
     if (parent !== branchesTable || !record[field] || (isKey && table !== stockTransfersTable)) continue;
     const ref = { id: record[field], syncId: record[syncIdField] };
     if ((await findRowIds(work.sql, branchesTable, [ref], arrival))[0]) continue;
-    open[field] = await mainBranchId(work);
-    open[syncIdField] = undefined;
+    const mainId = await mainBranchId(work);
+    open[field] = mainId;
+    // The parents of a restored record are found only by sync id.
+    open[syncIdField] = await loadParentSyncId(work, branchesTable, mainId);
   }
   return open;
 }

@@ -318,6 +318,23 @@ test('a sale from a closed branch is taken off the main one once, even if a phon
   }
 });
 
+test.each(['new', 'restored'])('%s records of a closed branch move to the main one', async (kind) => {
+  const phone = await pairedPhone();
+  const [main, toBranchId] = shop.branchIds;
+  const product = (await admin.post('/api/products', { name: 'Ice', stock: 9 })).body;
+  const named = { productId: product.id, productSyncId: product.syncId, wasThere: kind === 'restored' };
+  const loss = { ...named, deltaQty: -1, reason: 'damage', branchId: 77, branchSyncId: 'gone' };
+  const transfer = { ...named, fromBranchId: 77, fromBranchSyncId: 'gone', toBranchId, toBranchSyncId: 'branch-1' };
+  const results = await phone.push(
+    { tableName: 'stock_adjustments', op: 'insert', syncId: kind, payload: loss },
+    { tableName: 'stock_transfers', op: 'insert', syncId: kind, payload: transfer },
+  );
+  expect(results).toEqual(['applied', 'applied']);
+  const places = `SELECT branch_id FROM stock_adjustments WHERE sync_id = ?1
+    UNION ALL SELECT from_branch_id FROM stock_transfers WHERE sync_id = ?1`;
+  expect(await shop.database.all(places, [kind])).toEqual([[main], [main]]);
+});
+
 test('after a restored backup goods can be sent again, even if an older phone reports that they had left', async () => {
   const phone = await pairedPhone();
   const [fromBranchId, toBranchId] = shop.branchIds;
