@@ -61,6 +61,7 @@ import {
   noteDeletion,
   sendAgain,
   storeReceived,
+  TOMBSTONED,
   wasDeleted,
 } from './receivedRows.ts';
 import { clampCountTimes, storeAdjustment, storeStockTake } from './receivedStock.ts';
@@ -229,6 +230,8 @@ function storeCustomer(work: Work, record: Body, arrival: Arrival): Promise<Chan
  * customer is created again, from what the device sends along or from the name on the sale.
  */
 async function storeLedgerEntry(work: Work, { customer, ...entry }: Body, arrival: Arrival): Promise<ChangeOutcome> {
+  // A retry must not bring back a customer who was deleted after the entry had arrived.
+  if (await wasDeleted(work, customerLedgerTable, entry)) return { status: 'skipped', error: TOMBSTONED };
   const { customerId, customerSyncId, orderId, orderSyncId } = entry;
   if (arrival.keepsIds && entry.note === DOUBLE_REFUND_NOTE) {
     const [sale = 0] = await findRowIds(work.sql, ordersTable, [{ id: orderId, syncId: orderSyncId }], arrival);

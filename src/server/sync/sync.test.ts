@@ -219,6 +219,23 @@ test('each debt finds its customer, even if a phone that lost its data gives the
   expect(debts[0]!.id).toBe(id);
 });
 
+test('a customer whom the office has deleted stays deleted if a phone sends an old debt and its payment again', async () => {
+  const phone = await pairedPhone();
+  const { id, syncId } = (await admin.post('/api/customers', { name: 'Tess', phone: '0918' })).body;
+  const entry = { customerId: id, customerSyncId: syncId, amount: '5' };
+  const debt = { ...entry, type: 'charge', customer: { id, syncId, name: 'Tess', phone: '0918' } };
+  const entries = [
+    { tableName: 'customer_ledger', op: 'insert' as const, syncId: 'bought', payload: debt },
+    { tableName: 'customer_ledger', op: 'insert' as const, syncId: 'paid', payload: { ...entry, type: 'payment' } },
+  ];
+  expect(await phone.push(...entries)).toEqual(['applied', 'applied']);
+  expect((await admin.delete(`/api/customers/${id}`)).status).toBe(204);
+  for (const sent of entries) {
+    expect(await phone.push(sent)).toEqual([expect.stringMatching(/^STALE_TOMBSTONED/)]);
+    expect((await admin.get(`/api/customers/${id}`)).status).toBe(404);
+  }
+});
+
 test('the latest edit wins, whatever arrives first', async () => {
   const phone = await pairedPhone();
   const [{ body: salt }, { body: milk }] = [
