@@ -155,6 +155,22 @@ test('a phone finds and refunds a sale that another till has only just made', as
   expect(elsewhere).toEqual({ orders: [], total: 0, isPartial: false });
 });
 
+test('the audit trail names the sale that a phone has voided, even if an older sale has the same id', async () => {
+  const phone = await openPhone();
+  await phone.ask('POST', '/auth/login', { username: 'admin', password: PASSWORD });
+  await phone.ask('POST', '/cash-funds/open', { openAmount: 100, deviceId: phone.id });
+  const { id, refNumber } = await phone.ask('POST', '/orders', saleOf(1));
+  // The phone gives ids again that it had used before it lost its data.
+  const older = { id, syncId: 'older', orvekAccountId: 2, branchId: 2, refNumber: 'OLDER', total: '1' };
+  await shop.db.insert(ordersTable).values(older);
+  await phone.ask('POST', `/orders/${id}/void`);
+  for (let round = 0; round < 2; round++) await phone.goOnline(true);
+  const voided = [expect.objectContaining({ reference: refNumber })];
+  expect((await office.get('/api/audit-log?action=void')).body).toEqual(voided);
+  await phone.goOnline(false);
+  expect(await phone.ask('GET', '/audit-log?action=void')).toEqual(voided);
+});
+
 test('a phone gets sales and counts that are older than its data from the store server', async () => {
   const createdAt = new Date(Date.now() - 100 * 86_400_000);
   const old = { orvekAccountId: 2, syncId: 'old', branchId: 2, createdAt };

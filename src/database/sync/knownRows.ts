@@ -1,6 +1,7 @@
 import { getTableColumns, getTableName } from 'drizzle-orm';
 import type { SQLiteTable } from 'drizzle-orm/sqlite-core';
 import { CONSTRAINT_VIOLATED, DatabaseError, type Statements } from '../database.ts';
+import { auditLogTable, ordersTable } from '../schema/index.ts';
 import { type ArrivingRow, arrivingRowsSql, jsonOf } from './arrivingRows.ts';
 import { parentsOf } from './parents.ts';
 import { syncRulesOf } from './steps.ts';
@@ -110,6 +111,18 @@ export async function setParentIds(
       }
     }
   }
+  if (table === auditLogTable) await setAuditedSales(tx, rows, arrival);
+}
+
+/**
+ * Replaces the sender's ids of sales in the audit trail. They are in a text field, because other entries are about
+ * records of other tables.
+ */
+async function setAuditedSales(tx: Statements, rows: readonly ArrivingRow[], arrival: Arrival): Promise<void> {
+  const ofSales = rows.filter(({ record }) => record.entityType === 'order');
+  const refs = ofSales.map(({ record }) => ({ id: Number(record.entityId) }));
+  const ids = await findRowIds(tx, ordersTable, refs, arrival);
+  for (const [at, { values }] of ofSales.entries()) if (ids[at]) values.entityId = String(ids[at]);
 }
 
 /** Sets `values.id` of each arriving row that this database has already. */
