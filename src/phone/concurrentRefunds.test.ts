@@ -211,7 +211,7 @@ test('the payments of a customer whom two devices delete stay once in the drawer
 });
 
 test('goods that two people refund are in stock once, whenever somebody counts them', async () => {
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() });
+  vi.useFakeTimers({ toFake: ['Date', 'performance'], now: Date.now() });
   const later = () => vi.setSystemTime(Date.now() + 1000);
   const held = async () => {
     const text = 'SELECT p.stock, s.stock FROM products p JOIN product_branch_stock s ON s.product_id = p.id';
