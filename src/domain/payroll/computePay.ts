@@ -1,7 +1,7 @@
 import { addDays, formatLocalDate } from '../dates.ts';
 import { roundToHundredths, sum } from '../numbers.ts';
 import { approvedHoursIn, type EarnedPay, grossWithExtras, timeDeductions } from './earnedPay.ts';
-import { earnedWithPaidDays, handedOutBefore, withKeptTerms } from './keptPay.ts';
+import { earnedWithPaidDays, handedOutBefore, hasStandingAdjustments, withKeptTerms } from './keptPay.ts';
 import {
   daysOf,
   employedDuring,
@@ -57,9 +57,8 @@ function payFor(
   const earned = kept ?? earnedWithPaidDays(worked!, records, period, rules, now);
 
   const grossPlusExtras = grossWithExtras(earned);
-  // Standing adjustments, such as an allowance, apply only to periods in which the person was employed.
-  const wasHere = kept || (period.expectedFrom <= period.to && worked!.part?.workdays !== 0);
-  const adjustments = wasHere ? standingAdjustments(records, grossPlusExtras) : [];
+  const adjustments =
+    kept || hasStandingAdjustments(worked!, period) ? standingAdjustments(records, grossPlusExtras) : [];
   const standing = totalsOf(adjustments, ({ computedAmount }) => computedAmount);
   const once = totalsOf(periodAdjustments, ({ amount }) => amount);
   const deductions = timeDeductions(earned) + standing.deductions + once.deductions;

@@ -137,6 +137,14 @@ const people: [who: string, records: Parameters<typeof pay>[0], salary: number][
     0,
   ],
   [
+    'Leo, 600 a day, begins on the 17th too, and was marked as paid with the others',
+    paid({
+      person: { hireDate: '2026-06-17' },
+      adjustments: [{ id: 1, name: 'Rice', kind: 'addition', amountType: 'fixed', amount: '500', active: true }],
+    }),
+    0,
+  ],
+  [
     'Max, 11,000 per half-month, began on the 8th; he has no schedule, only hours for one day',
     {
       person: { branchId: 2, payType: 'monthly', payRate: '11000', hireDate: '2026-06-08' },

@@ -25,8 +25,8 @@ import { forgottenClockOuts, type WorkedTime, workedDuring } from './workedTime.
 export interface KeptPay {
   terms: PayTerms;
   /**
-   * The standing adjustments at the time of the mark. Marks from older versions lack them. Then the current adjustments
-   * apply.
+   * The standing adjustments at the time of the mark. With an `outcome`, they are only those that apply to the period.
+   * Marks from older versions lack them. Then the current adjustments apply.
    */
   adjustments?: PayRecords['adjustments'];
   /**
@@ -157,8 +157,15 @@ export function keptPay(
   const [total, ofDays] = [Math.max(0, netOf(earned)), sum(brought, (amount) => amount)];
   const shareOf = (amount: number) => (ofDays > 0 ? (total * amount) / ofDays : total / days.length);
   const ofEachDay = Object.fromEntries(days.map((day, at) => [day, withoutRoundingNoise(shareOf(brought[at]!))]));
-  return { ...noted, outcome: { earned, days: ofEachDay } };
+  const adjustments = hasStandingAdjustments(worked, period) ? noted.adjustments : [];
+  return { ...noted, adjustments, outcome: { earned, days: ofEachDay } };
 }
+
+/**
+ * Whether standing adjustments, such as an allowance, apply to a period: the person was employed on a workday of it.
+ */
+export const hasStandingAdjustments = ({ part }: WorkedTime, { expectedFrom, to }: WorkedPeriod): boolean =>
+  expectedFrom <= to && part?.workdays !== 0;
 
 const withTermsOf = ({ payType, payRate, paySchedule }: PayrollItem, records: PayRecords): PayRecords => ({
   ...records,
