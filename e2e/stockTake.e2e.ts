@@ -63,6 +63,32 @@ test('two people can count at the same time, and the differences are committed o
   expect(stocks).toEqual([18, 5, 9]);
 });
 
+test('a recount that finds the same number counts from now on, even if the next product is scanned at once', async () => {
+  const owner = await open.shop.signedIn();
+  for (const [name, barcode] of [
+    ['Matches', '4801234567845'],
+    ['Salt', '4801234567852'],
+  ]) {
+    await owner.post('/api/products', { name, stock: 5, barcodes: [barcode] });
+  }
+  const { id } = (await owner.post('/api/stock-take-sessions', { name: 'Counter' })).body;
+  const readCount = async () => {
+    const { session, products } = (await owner.get(`/api/stock-take-sessions/${id}`)).body;
+    return session.counts[products.find(({ name }: { name: string }) => name === 'Matches').id];
+  };
+  const page = await open.pageOf(owner, `/stock-take/${id}`);
+  const matches = page.getByLabel('Actual count of Matches');
+  const saved = () => page.waitForResponse((response) => response.request().method() === 'PUT');
+  await Promise.all([saved(), enter(matches, '4')]);
+  const first = await readCount();
+  await scan(page, '4801234567845');
+  const recounted = saved();
+  await enter(matches, '4');
+  await scan(page, '4801234567852');
+  await recounted;
+  expect(await readCount()).toMatchObject({ qty: 4, countedAt: expect.toSatisfy((at) => at > first.countedAt) });
+});
+
 test('without a connection, counts stay on the screen and nothing can be committed', async () => {
   const owner = await open.shop.signedIn();
   await owner.post('/api/products', { name: 'Candle', stock: 4 });

@@ -193,6 +193,7 @@ function CountField({ isOpen, ...of }: CountProps & { isOpen: boolean }) {
   const counted = useCount(of);
   const [typed, setTyped] = useState<string>();
   const isPutBack = useRef(false);
+  const text = typed ?? String(counted ?? '');
   return (
     <NumberField
       allowNegative
@@ -200,8 +201,12 @@ function CountField({ isOpen, ...of }: CountProps & { isOpen: boolean }) {
       aria-label={`Actual count of ${product.name}`}
       placeholder="—"
       disabled={!isOpen}
-      value={typed ?? String(counted ?? '')}
-      onInput={({ nativeEvent }) => (isPutBack.current = !nativeEvent.isTrusted)}
+      value={text}
+      onInput={({ nativeEvent, currentTarget }) => {
+        isPutBack.current = !nativeEvent.isTrusted;
+        // A recount may find the same number. React calls `onChange` only if the text has changed.
+        if (nativeEvent.isTrusted && currentTarget.value === text) counts.type(product.id, counted);
+      }}
       onChange={(text) => {
         setTyped(text);
         const count = readNumber(text);

@@ -92,6 +92,22 @@ test('after a stock correction a product has to be counted again, even if the nu
   expect([counts.of(1), counts.isCorrected(1), sent.length]).toEqual([4, false, 1]);
 });
 
+test.each([
+  [
+    'keeps a recount that was not saved yet, with its time',
+    true,
+    [{ counts: { 1: 4 }, countedAgo: { 1: 600 + COUNT_SAVE_DEBOUNCE_MS }, removed: [] }],
+  ],
+  ['does not send a saved count again', false, []],
+])('a barcode scanned into the field of a count %s', async (_, isRecounted, expected) => {
+  if (isRecounted) counts.type(1, 4);
+  await vi.advanceTimersByTimeAsync(600);
+  for (const digits of [4, 48, 480]) counts.type(1, digits);
+  counts.putBack(1, 4);
+  await quiet();
+  expect([sent, counts.of(1), counts.isSaved]).toEqual([expected, 4, true]);
+});
+
 test('unsaved counts of a closed page are restored, unless the product was counted again since', async () => {
   counts.type(1, undefined);
   counts.type(2, 5);

@@ -8,7 +8,7 @@ import {
   type StockTakeSession,
 } from '../../../domain/catalog/stockTakes.ts';
 import { isRefusal } from '../../shell/api.ts';
-import { localStoreGet, localStoreSet, refusalMessage } from '../../ui/index.ts';
+import { localStoreGet, localStoreSet, MIN_PAUSE_BEFORE_SCAN_MS, refusalMessage } from '../../ui/index.ts';
 import { saveStockTakeCounts, updateCachedStockTake } from '../api.ts';
 
 export const COUNT_SAVE_DEBOUNCE_MS = 800;
@@ -32,6 +32,8 @@ export class SessionCounts {
   version = 0;
   private saved: StockTakeSession['counts'] = {};
   private readonly typed = new Map<number, TypedCount>();
+  /** The unsaved counts from before the last burst of keys, which may be a scan. */
+  private readonly beforeBurst = new Map<number, TypedCount | undefined>();
   private readonly listeners = new Set<() => void>();
   private timer: ReturnType<typeof setTimeout> | undefined;
   private sending = Promise.resolve();
@@ -72,15 +74,23 @@ export class SessionCounts {
   }
 
   type(productId: number, count: number | undefined) {
-    this.typed.set(productId, { count, at: Date.now() });
+    const at = Date.now();
+    const last = this.typed.get(productId);
+    if (!last || at - last.at >= MIN_PAUSE_BEFORE_SCAN_MS) this.beforeBurst.set(productId, last);
+    this.typed.set(productId, { count, at });
     this.keep([...this.typed]);
     this.changed();
     this.flushIn(COUNT_SAVE_DEBOUNCE_MS);
   }
 
-  /** Restores a count after a barcode was scanned into its field. An unchanged count isn't sent. */
+  /**
+   * Restores a count after a barcode was scanned into its field. If it was not saved yet, it keeps the time at which it
+   * was typed. A saved one isn't sent again.
+   */
   putBack(productId: number, count: number | undefined) {
-    this.typed.delete(productId);
+    const before = this.beforeBurst.get(productId);
+    if (before) this.typed.set(productId, before);
+    else this.typed.delete(productId);
     if (this.of(productId) !== count) return this.type(productId, count);
     this.keep([...this.typed]);
     this.changed();
