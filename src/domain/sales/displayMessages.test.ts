@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { indexPromotions } from '../catalog/promotions.ts';
-import { displayCart, formatDisplayMoney, readDisplayCompletion } from './displayMessages.ts';
-import { line } from './pricing.fixtures.ts';
+import { allSavings, displayCart, formatDisplayMoney, readDisplayCompletion } from './displayMessages.ts';
+import { line, settings } from './pricing.fixtures.ts';
 import { calcTotals } from './pricing.ts';
 
 test.each([
@@ -43,18 +43,29 @@ test.each([
   expect(formatDisplayMoney(amount, '₱')).toBe(text);
 });
 
+const terms = { promotions: indexPromotions([]), orderDiscPct: 0, tier: null, redeemPoints: 0 };
+const sale = {
+  payment: { method: 'credit', cashReceived: 0, ewalletProvider: 'GCash', ewalletRef: '', split: {} },
+  isPaying: true,
+  heldAccounts: [],
+} as const;
+
 test.each([
   ['true', 30],
   ['false', 0],
 ] as const)('a sale of ₱30 on credit, with the loyalty programme set to %s, announces %d points', (isOn, points) => {
-  const terms = { promotions: indexPromotions([]), orderDiscPct: 0, tier: null, redeemPoints: 0 };
   const cart = displayCart({
+    ...sale,
     totals: calcTotals([line(1, 1)], terms),
-    payment: { method: 'credit', cashReceived: 0, ewalletProvider: 'GCash', ewalletRef: '', split: {} },
-    isPaying: true,
-    heldAccounts: [],
     customer: { name: 'Ben', loyaltyTier: 'bronze', loyaltyPointsBalance: 0 },
     settings: { loyaltyEnabled: isOn, loyaltyEarnPerDollar: 1 },
   });
   expect(cart.loyalty).toMatchObject({ customerName: 'Ben', earnPreview: points });
+});
+
+test('the savings of a customer include redeemed points and the discount of their tier', () => {
+  const loyal = { ...terms, settings, orderDiscPct: 10, tier: 'gold', redeemPoints: 400 } as const;
+  // ₱120 less 10 % is ₱108, less 400 points is ₱104, less 5 % is ₱98.80.
+  const cart = displayCart({ ...sale, totals: calcTotals([line(1, 4)], loyal) });
+  expect([cart.subtotal, allSavings(cart), cart.total]).toEqual([120, 21.2, 98.8]);
 });

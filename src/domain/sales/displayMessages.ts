@@ -1,4 +1,5 @@
 import type { LoyaltyTier } from '../catalog/promotions.ts';
+import { toCentavos } from '../money.ts';
 import type { PosSettings, VatType } from '../store/settings.ts';
 import { pointsFor } from './loyalty.ts';
 import type { PaymentMethod } from './orders.ts';
@@ -151,6 +152,10 @@ function displayLine({ item, unitPrice, subtotal, promoSaved, depositRefund }: P
     depositMissingPieces: item.priceType === 'wholesale' ? item.depositMissingPieces : 0,
   };
 }
+
+/** What the customer saves in all, with redeemed points and the discount of their loyalty tier. */
+export const allSavings = ({ subtotal, total }: CustomerDisplayCart): number =>
+  (toCentavos(subtotal) - toCentavos(total)) / 100;
 
 /** The result of a finished sale or transaction. It stays on the customer display until the next item is scanned. */
 export type DisplayCompletion =

@@ -1,9 +1,9 @@
 import { type ReactNode, useEffect, useRef } from 'react';
 import { shopFormat } from '../../../domain/dates.ts';
-import { roundedDiscounts } from '../../../domain/money.ts';
 import { countOf } from '../../../domain/numbers.ts';
 import type { CustomerDisplayState } from '../../../domain/sales/customerDisplay.ts';
 import {
+  allSavings,
   type CustomerDisplayCart,
   type CustomerDisplayLoyalty,
   type DisplayCompletion,
@@ -99,8 +99,7 @@ function LiveCart({ cart, money }: { cart: CustomerDisplayCart; money: Money }) 
   useEffect(() => {
     list.current?.scrollTo({ top: list.current.scrollHeight });
   }, [items]);
-  const discounts = cart.promoSaved + cart.itemDiscSaved + cart.orderDiscount;
-  const [saved = 0] = roundedDiscounts(cart.subtotal, total, [discounts]);
+  const saved = allSavings(cart);
   const rows: Row[] = [];
   if (saved > 0) rows.push(['Subtotal', money(cart.subtotal)], ['Total Discounts', `−${money(saved)}`]);
   if (tax > 0) rows.push([`VAT (${cart.vatRate}% ${cart.vatType})`, money(tax)]);
