@@ -116,7 +116,7 @@ test('points can pay part of a sale, and credit over the limit has to be confirm
   await enter(page.getByLabel('Cash (₱)'), '4');
   await enter(page.getByLabel('Credit (₱)'), '100');
   // The field moves up when its list opens, so the second click could pick a customer. Escape closes only the list.
-  await page.getByLabel('Customer (search').click({ clickCount: 2, delay: 60 });
+  await page.getByLabel('Customer (search').click({ clickCount: 2, delay: 60, position: { x: 20, y: 32 } });
   await page.getByRole('option').first().waitFor();
   await page.keyboard.press('Escape');
   await page.getByText('✓ Fully allocated').waitFor();

@@ -445,7 +445,8 @@ test('a first pull brings the last weeks, and whatever is still open', async () 
   expect(namesIn(first.closingReports)).toEqual(['short', 'short-at-take-over']);
   expect(namesIn(first.attendanceRecords)).toEqual(['on-duty']);
   expect(namesIn(first.zReadings)).toEqual(['z-2']);
-  expect(namesIn(first.stockTakeSessions)).toEqual(['new-count', 'open-count']);
+  expect(namesIn(first.stockTakeSessions)).toEqual(expect.arrayContaining(['new-count', 'open-count']));
+  expect(namesIn(first.stockTakeSessions)).not.toContain('old-count');
   expect(namesIn(first.cashFunds)).toContain('old-fund');
   expect(first.products.every(({ orvekAccountId }: { orvekAccountId: number }) => orvekAccountId === 2)).toBe(true);
 

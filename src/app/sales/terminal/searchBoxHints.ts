@@ -6,8 +6,8 @@ export interface SearchBoxHint {
   /** The message. Undefined if the text can be cleared without one. */
   says?: string;
   /**
-   * Whether the refusal sound plays. It doesn't if a scan has only replaced a text: a cashier who doesn't look would
-   * think that the scan has failed, and scan again.
+   * Whether the refusal sound plays. After a scan it plays only for a quantity or weight that is still missing:
+   * otherwise a cashier who doesn't look would think that the scan has failed, and scan again.
    */
   isHeard?: boolean;
   /** Whether the text and its search results stay, because the text may be the beginning of a name. */
