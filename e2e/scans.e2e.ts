@@ -113,7 +113,7 @@ test('a scan presses no button and changes no chosen day', async () => {
   await enter(dialog.getByLabel('Quantity'), '2');
   for (const [button, barcode] of [
     ['Record', SOAP],
-    // Its space would press the button.
+    // The space in this barcode would press the button.
     ['Cancel', NAILS],
   ] as const) {
     await dialog.getByRole('button', { name: button }).focus();

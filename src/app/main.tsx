@@ -50,7 +50,7 @@ function findServer() {
   if (base) setApiBaseUrl(base);
   if (!globalThis.__orvekOffline) return;
   try {
-    // This server answers the page while the phone's engine isn't running. Usually it is the one of the page.
+    // This server answers while the phone's engine isn't running. Usually the page comes from it, too.
     const { cloudUrl } = JSON.parse(localStorage.getItem('orvek.offline.sync') ?? '{}');
     if (cloudUrl && cloudUrl !== location.origin) setApiBaseUrl(cloudUrl);
   } catch {

@@ -5,7 +5,7 @@ const customers = [
   { name: 'Mang Lorenzo', note: '0919 555 0129' },
   { name: 'Lorna Peña', note: '0918 555 0136' },
   { name: 'Lorna Magbanua', codes: ['12345'] },
-  // An import may have stored a barcode as a number.
+  // A barcode may have been stored as a number by mistake.
   { name: 'Nena', codes: JSON.parse('[678901, "LOT-55"]'), findsPartOfCode: true },
 ];
 const index = indexChoices(customers, (customer) => customer);

@@ -339,8 +339,8 @@ async function playRound(run: number): Promise<void> {
   const amount = allowFraction ? 0.35 : 1;
   const form = { name: `Rice ${run}`, stock: 100, branchId: 2, allowFraction };
   const { id: productId } = await ask(0, 'POST', '/products', form);
-  // In every other round some pieces are missing from the start. One device that does not know that somebody has found
-  // out may write them off, while others count or have counted.
+  // In every other round some pieces are missing from the start. One device may write them off while others count, or
+  // after a count that it does not know of yet.
   const gone = run % 2 ? 0 : 3 * amount;
   let isWrittenOff = false;
   const informed = new Set<number>();

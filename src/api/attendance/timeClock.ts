@@ -53,7 +53,7 @@ timeClock.get('/recent', async (req, res) => {
   req.orvekAccountId = req.session.orvekAccountId ?? 0;
   const since = new Date(Date.now() - DAY_MS);
   const isRecent = or(gte(t.clockIn, since), gte(t.clockOut, since));
-  // This limit keeps the search short.
+  // This limit keeps the search short. It leaves out only records that were open for a week.
   const isNear = gte(t.dayBucket, addDays(formatLocalDate(since), -7));
   const rows = await req.db
     .select()

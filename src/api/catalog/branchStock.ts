@@ -147,7 +147,8 @@ async function insertShelf(work: Work, stock: string, added: number, place: numb
  * learns of the closing. So a phone queues no stock change, because the server would then add the same stock twice.
  */
 export async function takeOverStock(work: Work, closedIds: readonly number[], branchId: number): Promise<void> {
-  // One by one, because the server learns of each closing by itself. Both must give the movements the same names.
+  // One by one, because the store server learns of each closing separately. A phone and the server must give the
+  // movements the same names.
   for (const closedId of closedIds) await takeOverShelves(work, closedId, branchId);
   announceTable(work, shelvesTable);
 }

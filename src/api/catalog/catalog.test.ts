@@ -160,7 +160,7 @@ test('a list with links sends each photo once', async () => {
   expect((await admin.put(`/api/products/${id}`, { imageUrl: first })).body.imageUrl).toBe(photo('first'));
   await admin.put(`/api/products/${id}`, { imageUrl: photo('other') });
   expect(await link()).not.toBe(first);
-  // Small photos that look alike have the same length, and differ only near their end.
+  // Small photos that look alike can have the same length, and differ only near their end.
   const links = new Set();
   for (const [colour, price] of ['A1', 'B1', 'B2']) {
     const imageUrl = `data:image/jpeg;base64,${'A'.repeat(1009)}${colour}${'A'.repeat(200)}${price}AAA`;

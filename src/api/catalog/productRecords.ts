@@ -109,7 +109,7 @@ const record = jsonObject(fields);
 
 /**
  * A part of the photo's address. A new photo gets a new address, so browsers may cache each one for a long time. Small
- * photos that look alike differ only near their end: the middle is still the header of the file.
+ * photos that look alike may differ only near their end: the middle can still be the header of the file.
  */
 const photoVersion = sql`(
   substr(CAST(${p.imageUrl} AS BLOB), octet_length(${p.imageUrl}) / 2, 4)

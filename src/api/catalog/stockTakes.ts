@@ -116,7 +116,7 @@ stockTakes.get('/:id', managers, tillRead, async (req, res) => {
       // Shows the booked difference, even if the product was sold since, or is sold in whole pieces now.
       const { deltaQty = 0, costPrice = product.costPrice } = booked.get(product.id) ?? {};
       const allowFraction = product.allowFraction || !Number.isInteger(deltaQty);
-      // The difference of whole pieces was rounded, so the count is, too.
+      // For goods in whole pieces, the booked difference was rounded, so the count is, too.
       const stock = roundToStockStep({ allowFraction }, qty) - deltaQty;
       return { ...product, allowFraction, stock: String(withoutRoundingNoise(stock)), costPrice };
     }),

@@ -83,8 +83,8 @@ export function branchPredicate(scope: BranchScope, column: SQLWrapper): SQL | u
 export const notOpenOrder = (column: Column): SQL => ne(column, 'open');
 
 /**
- * Whether a staff member belongs to one of the branches in `scope`, or `scope` is null. This function doesn't throw, so
- * the caller has to refuse the request.
+ * Whether a staff member belongs to one of the branches in `scope`. True for everybody if `scope` is null. This
+ * function doesn't throw, so the caller has to refuse the request.
  */
 export async function assertUserInScope(
   work: Work,

@@ -94,7 +94,7 @@ export const useCategories = () => useQuery({ queryKey: ['categories'], queryFn:
 export const usePromotionList = () => useQuery({ queryKey: ['promotions'], queryFn: listPromotions });
 export const useSuppliers = () => useQuery({ queryKey: ['suppliers'], queryFn: listSuppliers });
 
-/** The products to order now. */
+/** The products to order now, sorted by `daysOfStockLeft`. */
 export const useReorderSuggestions = (isWanted: boolean) =>
   useQuery({
     queryKey: ['reorderSuggestions'],

@@ -47,9 +47,7 @@ async function openPrintDialog(html: string): Promise<boolean> {
   return true;
 }
 
-/**
- * The last printed frame. It stays until the next one, because some phones still read it after `print()` returns.
- */
+/** The last printed frame. It stays until the next one, because some phones still read it after `print()` returns. */
 let printed: HTMLIFrameElement | undefined;
 
 /**

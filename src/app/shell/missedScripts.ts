@@ -5,7 +5,10 @@ const handled = new WeakSet<Error>();
 /** For each error of a script that could not be loaded: whether the page could be loaded. */
 const missed = new WeakMap<object, Promise<boolean>>();
 
-/** Reloads the page once if an update seems to have removed a script. `fetchUntilThere` handles its own scripts. */
+/**
+ * Reloads the page if an update seems to have removed a script. It does so only once, to avoid a loop.
+ * `fetchUntilThere` handles its own scripts.
+ */
 export async function reloadOnce({ payload }: VitePreloadErrorEvent) {
   const isThere = isServerThere();
   missed.set(payload, isThere);

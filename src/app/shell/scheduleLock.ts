@@ -20,7 +20,7 @@ export function useScheduleLock() {
     enabled: user !== null && !may('runPayroll'),
     refetchInterval: 60_000,
     refetchOnWindowFocus: 'always',
-    // Do not retry, because some roles may not send this request.
+    // Do not retry, because the server refuses this request for some roles.
     retry: false,
   });
 

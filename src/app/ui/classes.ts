@@ -117,8 +117,7 @@ export const look = {
     'flex flex-wrap items-center gap-2 wide:ml-auto wide:justify-end phone:scroll-quiet phone:-mr-3 phone:max-w-[calc(100%+0.75rem)] phone:flex-nowrap phone:pr-3 phone:*:shrink-0',
   pageHead: 'flex flex-wrap items-center gap-x-4 gap-y-3',
   pageTitle: 'text-xl font-semibold outline-none',
-  // Figures of one sum or one period side by side, with thin lines between them. `figuresPage` is for the figures of a
-  // page.
+  // Figures side by side, with thin lines between them. Add `figuresPage` outside of cards and dialogs.
   figures:
     'flex gap-px overflow-hidden rounded-md border border-line bg-line wide:flex-wrap phone:grid phone:grid-cols-2',
   figuresPage: 'rounded-lg! wide:*:basis-40 wide:*:px-4',

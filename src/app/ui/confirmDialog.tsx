@@ -11,7 +11,7 @@ export function ConfirmDialog({
 }: Pick<FormDialogProps, 'act' | 'doing' | 'cancel' | 'obstacle' | 'over' | 'onClose' | 'children'> & {
   title: string;
   onConfirm: FormDialogProps['save'];
-  /** The confirming button is not red, and has the focus. */
+  /** The confirming button is not red, and has the focus, so that Enter confirms. */
   harmless?: boolean;
 }) {
   return (

@@ -43,8 +43,8 @@ export function Bar({
 export type Figure = [label: string, amount: string, note?: string, tone?: string];
 
 /**
- * Figures side by side in one frame. With `result` the last one stands out. Use `page` for the figures of a page. Write
- * "—" for a figure that could not be loaded.
+ * Figures side by side in one frame. With `result` the last one stands out. Use `page` outside of cards and dialogs.
+ * Write "—" for a figure that could not be loaded.
  *
  *     <Figures page loading={!sales} figures={[['Total Sales', formatMoney(total), '132 orders']]} />
  */

@@ -19,7 +19,8 @@ let isLost = false;
 const holds = new Set([current]);
 /**
  * Controls that have opened a dialog, such as a Delete button that asks first. If their row is deleted, the focus moves
- * to the Delete button of an adjacent row.
+ * to the Delete button of an adjacent row. After a button that acts at once, the row itself gets the focus, so that a
+ * second press changes nothing.
  */
 const asking = new WeakSet<Element>();
 
@@ -37,7 +38,8 @@ export function watchFocus() {
     follow(target);
     bringIntoSight(target);
   });
-  // A shortcut key may have opened the last dialog over any control. If this press opens one, `rememberFocus` notes it.
+  // Forget an earlier dialog, because a shortcut key may have opened it. If this press opens one, `rememberFocus` adds
+  // the control again.
   document.addEventListener('click', () => document.activeElement && asking.delete(document.activeElement), true);
   // Follow the focus early: the element that loses it may be removed in its own blur handler.
   document.addEventListener('focusout', ({ relatedTarget }) => relatedTarget && follow(relatedTarget), true);

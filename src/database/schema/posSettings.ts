@@ -83,7 +83,7 @@ export const posSettingsTable = sqliteTable(
     updatedAt: updatedAt(),
     /** The server compares edits by this time. */
     configUpdatedAt: instant('config_updated_at'),
-    /** When the tax registration of older versions was taken over. */
+    /** Marks the tax registration of older versions as taken. */
     birTerminalsMigratedAt: instant('bir_terminals_migrated_at'),
   },
   (t) => [

@@ -115,8 +115,8 @@ export async function setParentIds(
 }
 
 /**
- * Replaces the sender's ids of sales in the audit trail. They are in a text field, because other entries are about
- * records of other tables.
+ * Replaces the sender's ids of sales in the audit trail. `parentsOf` leaves `entityId` out, because other entries have
+ * ids of other tables there.
  */
 async function setAuditedSales(tx: Statements, rows: readonly ArrivingRow[], arrival: Arrival): Promise<void> {
   const ofSales = rows.filter(({ record }) => record.entityType === 'order');

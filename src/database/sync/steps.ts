@@ -217,8 +217,8 @@ const TABLES: { [Name in keyof typeof schema]: SyncRules<(typeof schema)[Name]> 
     merges: { counts: 'counts' },
     final: null,
     syncedSeparately: ['counts'],
-    // A mark for a new count may change a stock take long after its commit. It would arrive without its differences,
-    // which are adjustments from the time of the commit.
+    // A mark for a new count may change a stock take long after its commit. By `updated_at`, a new phone would get it
+    // without its old differences (`stockAdjustmentsTable`).
     recent: "status = 'open' OR coalesce(committed_at, updated_at) >= ?2",
   },
   shelfMovementsTable: {
@@ -237,8 +237,8 @@ const TABLES: { [Name in keyof typeof schema]: SyncRules<(typeof schema)[Name]> 
   supplierReturnsTable: {
     key: 'supplierReturns',
     topic: 'supplierReturns',
-    // A write-off has changed nothing, so a refund from another device overrules it. A replacement overrules both,
-    // because its goods are in stock already.
+    // A write-off moves no goods or money, so a refund from another device overrules it. A replacement overrules
+    // both, because its goods are in stock already.
     final: [['written_off'], ['refunded'], ['replaced']],
     recent: "status = 'pending' OR updated_at >= ?2",
   },

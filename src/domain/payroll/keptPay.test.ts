@@ -120,7 +120,7 @@ test.each<[string, number, Given['person'], object]>([
   const kept = { ...whole!.kept!, handedOut: pay(before).salary };
   const upToLastDay = { ...whole!, periodEndBucket: `2026-06-0${date}`, kept };
   expect(pay({ clocked: worked, person, payments: [upToLastDay] })).toMatchObject(expected);
-  // The last day may change on the same evening, before the pay is kept.
+  // The last day may also change before the pay is kept.
   const open = { ...upToLastDay, kept: { ...kept, outcome: undefined } };
   const records = recordsOf({ clocked: worked, person, payments: [open] });
   const stored = keptPay(records, open, RULES, new Date('2026-06-16T09:00+08:00'));

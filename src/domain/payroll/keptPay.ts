@@ -25,8 +25,8 @@ import { forgottenClockOuts, type WorkedTime, workedDuring } from './workedTime.
 export interface KeptPay {
   terms: PayTerms;
   /**
-   * The standing adjustments at the time of the mark. With an `outcome`, they are only those that apply to the period.
-   * Marks from older versions lack them. Then the current adjustments apply.
+   * The standing adjustments at the time of the mark. With an `outcome`, the list is empty if they don't apply to the
+   * period (`hasStandingAdjustments`). Marks from older versions lack the list. Then the current adjustments apply.
    */
   adjustments?: PayRecords['adjustments'];
   /**
@@ -162,7 +162,8 @@ export function keptPay(
 }
 
 /**
- * Whether standing adjustments, such as an allowance, apply to a period: the person was employed on a workday of it.
+ * Whether standing adjustments, such as an allowance, apply to a period. They don't if the person begins after it or
+ * left before it.
  */
 export const hasStandingAdjustments = ({ part }: WorkedTime, { expectedFrom, to }: WorkedPeriod): boolean =>
   expectedFrom <= to && part?.workdays !== 0;
@@ -194,7 +195,7 @@ export function earnedWithPaidDays(
     records.payments.filter((payment) => payment.kept?.outcome && !isSamePeriod(payment)),
     period,
   );
-  // With such days, a monthly rate pays the days that were worked or paid leave, not the whole period.
+  // If some days were paid before, a monthly rate pays the days of work and paid leave, not the whole period.
   const isRange = period.isRange || paid.length > 0;
   const earned = computeEarnedPay(worked, records, payType, { ...period, isRange }, rules);
   // How much more was paid for these days than the current records would give for them.

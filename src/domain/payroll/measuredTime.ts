@@ -68,8 +68,8 @@ export interface RecordPunctuality {
 
 /**
  * How late each time record of one day begins, and how much too early it ends. Within one part of the day only the
- * first record can be late, and only the last can end too early. Somebody who worked through the lunch break was there
- * when the second part began, so they are not late for it.
+ * first record can be late, and only the last can end too early. Somebody who works through the lunch break into the
+ * second part is not late for it.
  */
 export function punctualityOf(times: readonly AssignedTime[], shifts: DayShifts): RecordPunctuality[] {
   const worked = times.map((time) => shiftWorked(shifts, time.minute));

@@ -93,7 +93,7 @@ export interface PayrollItem {
   paidByName: string | null;
   /**
    * What the person got when the period was marked as paid; absent if that is unknown. If it is not marked as paid,
-   * what they got for some of its days when another period was.
+   * what they got for any of its days when another period was.
    */
   handedOut?: number;
   /** What is still unpaid for the period before. Only sent with the current period. */
@@ -129,8 +129,9 @@ export function isPartlyPaid(item: PayrollSums, now = new Date()): boolean {
 }
 
 /**
- * A day of the pay periods before those in `items`, which are the ones around `day`. It is the day before the latest of
- * them begins, because an earlier day may skip a period. `from` is the first day if nobody is in `items`.
+ * The day to show when somebody goes back from the payroll of `day`, which has these `items`. It is the day before the
+ * latest of their periods begins, because an earlier day may skip a period. `from` is the first day if nobody is in
+ * `items`.
  *
  * If somebody left after that, it is their last day, because `items` no longer includes them.
  */

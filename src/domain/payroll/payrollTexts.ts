@@ -68,9 +68,7 @@ export function payPeriodHistory(
   });
 }
 
-/**
- * "paid ₱2,760.00", if the pay has changed since it was handed out, or if it was handed out for only some of the days.
- */
+/** "paid ₱2,760.00", if the pay has changed since it was handed out, or if it was handed out with another period. */
 export const paidAmountText = ({ handedOut, salary, paid }: PayrollSums): string | undefined =>
   handedOut === undefined || (paid && handedOut === salary) ? undefined : `paid ${formatMoney(handedOut)}`;
 

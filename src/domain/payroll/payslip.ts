@@ -107,7 +107,6 @@ function overtimeLine({ otHoursInPeriod: hours, otHoursInGross = 0, otPay: amoun
   return [{ label: `Overtime (${hours.toFixed(2)}h)`, amount, ...(details && { details }) }];
 }
 
-/** If there are several lines, each has its date. */
 function holidayLines({ holidayBreakdown }: PayrollItem): PayslipLine[] {
   return holidayBreakdown.map(({ date, name, multiplier, amount }) => ({
     label: `Holiday — ${name} (${holidayBreakdown.length > 1 ? `${date}, ` : ''}${multiplier}×)`,

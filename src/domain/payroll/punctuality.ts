@@ -30,7 +30,7 @@ export function punctualityAt(records: PayRecords, clockIn: number): Punctuality
   const start = shift ? shift.start : startWithoutEnd(records, came.day);
   if (start === null) return { due: null, lateBy: null };
   const isFirst = arrivals.findIndex((arrival) => arrival.shift === shift) === arrivals.length - 1;
-  // Somebody who worked through the lunch break is back from it, and not late.
+  // Somebody who was already there in this part of the day is back from a break, and not late.
   const isBack = shift && came.minute > start && late === 0;
   return { due: timeOfMinute(start), lateBy: isFirst && !isBack ? came.minute - start : null };
 }
@@ -46,7 +46,10 @@ export function deductedForArrival(records: PayRecords, rules: PayRules, clockIn
   return times.find(({ clocked }) => clocked.clockIn === clockIn)?.late.deducted ?? 0;
 }
 
-/** The scheduled start of a day that has no end. Payroll ignores it, but screens show it. */
+/**
+ * The start of a morning for which no end is entered. Payroll ignores it, but screens show it, unless the person has
+ * weekly hours.
+ */
 function startWithoutEnd({ person, weekly, overrides }: PayRecords, day: string): number | null {
   const override = overrides.find((override) => override.day === day);
   const hours = hoursForPayroll(day, { override, weekly, person }, person.isFlexibleHours);

@@ -125,7 +125,7 @@ const isLeave = (status: string): status is 'paid_leave' | 'unpaid_leave' =>
 
 /**
  * For how many workdays of a pay period somebody was employed; undefined if it was all of them. If no usual hours are
- * entered, every day is a workday. Of other ranges of days, only those before the person's first day have a result.
+ * entered, every day is a workday. Other ranges of days have a result only if they end before the person's first day.
  */
 function partOfWhole(
   records: PayRecords,

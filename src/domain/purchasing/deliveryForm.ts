@@ -31,8 +31,8 @@ type Order = Pick<PurchaseOrder, 'items' | 'receivedItems'>;
 
 /**
  * The rows of the form for receiving, one for each of `linesWithDeliveries`. Ordered lines are filled in with the
- * missing quantity, but with 0 if a row without an ordered line has the same product: their goods have most likely been
- * received in another unit.
+ * missing quantity. If a row without an ordered line has the same product, they start with 0, because their goods have
+ * most likely been received in another unit.
  */
 export function deliveryRows(order: Order, products: Products): DeliveryRow[] {
   const lines = linesWithDeliveries(order);

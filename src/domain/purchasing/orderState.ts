@@ -22,7 +22,7 @@ export function overpaymentObstacle(order: Owed, amount: number): string | false
   );
 }
 
-/** Whether recorded payments cover the cost of an order. One that costs nothing needs a payment, too. */
+/** Whether `amountPaid` covers the cost of an order. An order that costs nothing needs a payment, too. */
 export const isFullyPaid = ({ totalCost, amountPaid }: Owed): boolean =>
   (totalCost > 0 || amountPaid > 0) && isCovered(totalCost, amountPaid);
 

@@ -113,7 +113,7 @@ export interface LineWithDeliveries {
 
 /**
  * Each ordered line with its received goods. Received goods without an ordered line follow, unless they cancel out.
- * Somebody may have changed their line to another product since, or from cases to pieces.
+ * Somebody may have changed the ordered line to another product since, or from cases to pieces.
  */
 export function linesWithDeliveries(order: Goods): LineWithDeliveries[] {
   const arrivals = groupByLine(order);
@@ -179,8 +179,8 @@ export function owedForGoods(order: PaidOrder): number {
 }
 
 /**
- * The reason why only an admin can cancel an order; undefined if others can, too. The Purchase Book leaves out
- * cancelled orders.
+ * The reason why only an admin can cancel an order; undefined if others can, too. Cancelling may hide the cost of its
+ * goods, because the Purchase Book leaves out cancelled orders.
  */
 export function cancelObstacle(order: PaidOrder): string | undefined {
   const owed = owedForGoods(order);

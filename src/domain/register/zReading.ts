@@ -49,7 +49,7 @@ export type ZReadingRequest = Partial<ZReadingFigures> &
 export interface ShiftReadings {
   lastReading: ZReading | null;
   /**
-   * The refunds and voids in this shift for sales of closed shifts. Those sales are in the readings of their own
+   * The refunds and voids in this shift for sales of closed shifts. Those sales belong in the readings of their own
    * shifts.
    */
   takenBackOfEarlier: { at: string; amount: number }[];

@@ -2,8 +2,8 @@ import { toCentavos } from '../money.ts';
 import type { PaymentMethod } from './orders.ts';
 
 /**
- * Returns a hint that names another payment method if the text looks meant for that one. A cashier who doesn't notice
- * that the last sale's method is still chosen types cash into the field for a reference number, or a reference number
+ * Returns a hint that names another payment method if the text looks meant for that one. Sometimes the method of the
+ * last sale is still chosen, and the cashier types cash into the field for a reference number, or a reference number
  * into the field for cash.
  */
 export function paymentMethodHint(method: PaymentMethod, typed: string, amountDue: number): string | undefined {

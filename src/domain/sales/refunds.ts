@@ -126,7 +126,7 @@ export function refundOffDebt(order: SaleMoney, value: number, owed: number): nu
 
 /** What has been returned of a sale, and what was refunded for it by payment method. */
 export interface Returned extends ReturnType<typeof refundedByMethod> {
-  /** The refunded amount. */
+  /** The refunded or voided amount. */
   value: number;
   /** The returned quantities by line id, in the unit of the line. */
   goods: Readonly<Record<number, number>>;

@@ -90,8 +90,8 @@ function toPayFor(request: AttendanceRequest, paid: PaidDays): string {
 }
 
 /**
- * Says which part of a request was paid before its approval. Pay that is not marked as paid yet includes the other
- * leave days automatically.
+ * Says for which days of a request the pay was already final. Pay that isn't final includes approved leave
+ * automatically.
  */
 function missedByPay({ type, targetDate, endDate }: AttendanceRequest, { from, until }: PaidDays): string {
   const name = REQUEST_TYPE_LABELS[type].toLowerCase();

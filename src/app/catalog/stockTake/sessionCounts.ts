@@ -84,8 +84,8 @@ export class SessionCounts {
   }
 
   /**
-   * Restores a count after a barcode was scanned into its field. If it was not saved yet, it keeps the time at which it
-   * was typed. A saved one isn't sent again.
+   * Restores a count after a barcode was scanned into its field. It should keep its time, because nobody has counted
+   * again.
    */
   putBack(productId: number, count: number | undefined) {
     const before = this.beforeBurst.get(productId);

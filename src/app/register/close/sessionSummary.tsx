@@ -9,7 +9,7 @@ import { Section } from './sections.tsx';
 interface Summed {
   /** The figures of the close. Take-over closes and older ones lack some. */
   close: Partial<ClosingReportSnapshot>;
-  /** Given only before the close. Sales then include remittance fees, and other figures more details. */
+  /** Given only before the close. Sales then include remittance fees, and other figures have more details. */
   tally?: RegisterCloseTally;
 }
 

@@ -33,7 +33,7 @@ export function CustomerDisplayAdsCard() {
   const ads = useAds();
   const [editing, setEditing] = useState<{ ad?: CustomerDisplayAd }>();
   const { isBusy, error, act } = useAct();
-  // The number of ads may be lower than the last place, because some may have been deleted.
+  // The number of ads may be a place that is taken, because some ads may have been deleted.
   const displayOrder = (ads.data?.at(-1)?.displayOrder ?? -1) + 1;
   const textAds = ads.data?.filter(({ mediaType }) => mediaType === 'text').length ?? 0;
 

@@ -119,7 +119,7 @@ function EndedNotice({ name, why }: EndedSignIn) {
   );
 }
 
-/** Shows that the last person was signed out because they had no shift. */
+/** Shows that the schedule lock has signed the last person out. */
 function LockNotice() {
   const [hours] = useState(lockReason);
   if (!hours) return null;

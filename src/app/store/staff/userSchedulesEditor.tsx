@@ -80,7 +80,7 @@ export function UserSchedulesEditor({ user }: { user: StaffUser }) {
                   waiting={waiting}
                   onSave={async (formOver, onSaved) => {
                     const run = async () => {
-                      // This replaces all fields.
+                      // Read the schedule again, because saving replaces all its fields.
                       await createUserSchedule(formOver(latestOf(schedule, await listUserSchedules(userId))));
                       onSaved();
                     };
