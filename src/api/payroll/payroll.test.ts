@@ -201,7 +201,7 @@ test.each([
     return owner.post('/api/attendance/payroll/mark-paid', { userId: user.id, ...period, ...form });
   };
   await mark('06', { salary: handedOut });
-  // The mark is from payday, and the time records are stored later.
+  // Makes this a mark from payday, when the pay was not kept yet.
   const paidAt = new Date('2026-06-15T18:00+08:00');
   const kept = sql`json_remove(${payrollPaymentsTable.kept}, '$.outcome')`;
   await shop.db.update(payrollPaymentsTable).set({ paidAt, kept });
@@ -216,7 +216,7 @@ test.each([
   }));
   await shop.db.insert(attendanceRecordsTable).values(records);
   const salary = async () => {
-    // Any new mark of the person also keeps the pay of earlier periods that is final.
+    // This also keeps the person's pay for June, if it is final.
     await mark('05', { paid: false });
     const { items } = (await owner.get(`/api/attendance/payroll?asOf=2026-06-10&userId=${user.id}`)).body;
     return [items[0].salary, items[0].isOpen];

@@ -21,7 +21,7 @@ export interface PayrollReportOptions {
   range?: { from: string; to: string };
   /** Limits the report to people of these branches. The default also includes people without a branch. */
   branches?: BranchScope;
-  /** Limits the report to this person. */
+  /** Limits the report to this person, even if they were disabled. */
   onlyUserId?: number;
   /** Includes the daily breakdown. */
   withDays?: boolean;

@@ -56,7 +56,7 @@ purchaseOrders.use(ofOwnBranches);
 
 /**
  * With `brief=true` each order has only the fields that a list needs, because the complete orders of some years are
- * many megabytes. With an `id` only that order is read, without a reading thread.
+ * many megabytes. With an `id` only that order is read, which is short and needs no reading thread.
  */
 purchaseOrders.get('/', longReadUnless(isOne), async (req, res) => {
   const scope = await requestedBranchScope(req);

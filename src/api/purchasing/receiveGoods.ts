@@ -5,7 +5,7 @@ import { numberOrZero } from '../../domain/numbers.ts';
 import { costShares } from '../../domain/purchasing/orderTotals.ts';
 import { nextPaymentStatus } from '../../domain/purchasing/payments.ts';
 import type { PurchaseOrderItem, ReceivedItem } from '../../domain/purchasing/purchaseOrders.ts';
-import { isCostFinal, orderTotals, pricedDelivery, receivedQuantity } from '../../domain/purchasing/receivedGoods.ts';
+import { isCostFinal, orderTotals, pricedDelivery, receivedPieces } from '../../domain/purchasing/receivedGoods.ts';
 import {
   blendedCost,
   type CostUpdate,
@@ -108,7 +108,7 @@ export async function applyReceiveOperation(
   );
   const cameBefore = groupedBy(order.receivedItems ?? [], productOf);
   for (const [id, change] of changes) {
-    const before = receivedQuantity(cameBefore.get(id) ?? []);
+    const before = receivedPieces(cameBefore.get(id) ?? []);
     const pricedCost = pricedCostOf(products.get(id)!, change, { lines: delivered.get(id)!, before });
     await updateRow(work, p, id, { ...change, pricedCost, lastReceivedAt }, changedProductSync(work));
   }
@@ -121,7 +121,7 @@ export async function applyReceiveOperation(
 function pricedCostOf(
   product: Product,
   { pricePiece = String(product.pricePiece), priceWholesale = String(product.priceWholesale) }: ProductChange,
-  /** `before`: the quantity that earlier deliveries of the order have brought. */
+  /** `before`: the pieces that earlier deliveries of the order have brought. */
   { lines, before }: { lines: (ReceivedItem & { ordered: PurchaseOrderItem | ReceivedItem })[]; before: number },
 ): string | null {
   const came = lines
@@ -131,7 +131,7 @@ function pricedCostOf(
     // Some requests also send prices that have not changed.
     isNewPrice: Number(pricePiece) !== product.pricePiece || Number(priceWholesale) !== product.priceWholesale,
     isRest: before > 0,
-    isGone: before + receivedQuantity(lines) <= 0,
+    isGone: before + receivedPieces(lines) <= 0,
   });
   return cost === null ? null : decimal(cost);
 }
@@ -220,8 +220,8 @@ async function takeWhatIsLeft(work: Work, change: StockChange): Promise<number> 
 }
 
 /**
- * Marks products for a new count if an order has lost some of their pieces, and a count in between has found pieces
- * missing. `before` is the order before that.
+ * Marks products for a new count if received pieces were taken out of an order again, and a count in between has found
+ * some missing: they may be the same ones. `before` is the order before they were taken out.
  */
 export async function doubtCounts(
   work: Work,

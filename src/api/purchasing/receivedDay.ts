@@ -53,7 +53,7 @@ export function receivedAfterDelivery(
  * The received day after the store server has merged the change of a device into an order.
  *
  * - A complete order keeps its day. An incomplete one may lose it, for example if the device has removed it.
- * - An order without a day gets that of the last delivery, if only the deliveries of both sides complete it.
+ * - An order without a day gets that of the last delivery, if it is complete only with the changes of both sides.
  */
 export function receivedAfterMerge(before: StoredPurchaseOrder, merged: StoredPurchaseOrder): Receipt {
   const isDone = merged.status === 'received' || isFullyReceived(merged);

@@ -68,7 +68,7 @@ function ofShift(work: Work, register: StoredRegister, t: Taken): SQL | undefine
   );
 }
 
-/** A text that changes with the takings of a shift. It has the number of rows, and the sum of their `updatedAt`. */
+/** A text that changes with the takings of a shift, because a change of a row also changes its `updatedAt`. */
 async function stateOfShift(work: Work, register: StoredRegister): Promise<string> {
   const states = [String(register.updatedAt.getTime())];
   for (const t of [o, r, l]) {

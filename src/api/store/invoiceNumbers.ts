@@ -65,8 +65,8 @@ async function adoptFirstRegistration(work: Work, deviceId: string): Promise<Ter
 }
 
 /**
- * Marks the registration from older versions as taken, and returns it. Undefined if it is marked already, or if its
- * number is in `birTerminalsTable`.
+ * Marks the registration from older versions as taken, and returns it. Undefined if it is marked already, or if a
+ * device is registered with its machine number (MIN).
  */
 export async function takeFirstRegistration(work: Work): Promise<typeof settings.$inferSelect | undefined> {
   const registered = work.db

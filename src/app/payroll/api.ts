@@ -64,13 +64,15 @@ export function usePaidDays(userId: number | undefined | null, from = '', to = f
         const lastDay = item?.periodEndBucket ?? '';
         if (!item || lastDay < day) break;
         if (item.paid) {
-          paid.from ||= day;
           paid.isByHour = isPaidByHour(item);
           // A phone learns late that a pay is final, so it uses the calendar instead.
           const isOpen = globalThis.__orvekOffline ? undefined : item.isOpen;
           if (isOpen ?? (lastDay >= todayLocalDate() || item.forgottenClockOuts > 0)) paid.openUntil = lastDay;
-          else paid.until = earliest(lastDay, to);
-        } else if (paid.from || lastDay >= todayLocalDate()) break;
+          else {
+            paid.from ||= day;
+            paid.until = earliest(lastDay, to);
+          }
+        } else if (paid.from || paid.openUntil || lastDay >= todayLocalDate()) break;
         day = addDays(lastDay, 1);
       }
       return paid;

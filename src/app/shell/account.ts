@@ -22,9 +22,9 @@ export interface OrvekAccount {
   businessName: string;
   passwordSet: boolean;
   hasSeenWelcome: boolean;
-  /** Absent on phones. */
+  /** The phone's engine leaves this out. */
   deploymentRegion?: 'intl' | 'ph';
-  /** Absent on phones, and if the server sends no mails. */
+  /** The phone's engine leaves this out, and so does a server that sends no mails. */
   emailVerified?: boolean;
 }
 

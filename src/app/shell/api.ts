@@ -186,9 +186,9 @@ export const newEntryId = () => `${randomId()}-0`;
 const ENTRY_ID = /"(?:id|syncId|requestId)":"[\da-f-]{36}-0"/;
 
 /**
- * Sends a request with an idempotency key. A retry after a lost answer gets the same key, so that the server applies
- * the change once. If somebody closes a dialog of `useRecording` after a lost answer and sends the same values from a
- * new one, that counts as a retry, too.
+ * Sends a request. A retry after a lost answer usually gets the same idempotency key, so that the server can apply the
+ * change once. If somebody closes a dialog of `useRecording` after a lost answer and sends the same values from a new
+ * one, that counts as a retry, too.
  */
 async function fetchOnce(path: string, init: RequestInit & { headers: Headers; body: string | null }) {
   const { method, headers } = init;

@@ -41,7 +41,7 @@ async function getMe(): Promise<SignIn> {
     const owed = await localStoreGet(SIGN_OUT_OWED);
     if (owed) await logoutStaff(owed);
     const user = await get<SessionUser>('/api/auth/me');
-    // Somebody has signed in in another tab.
+    // Somebody may have signed in in another tab.
     if (before && before.user?.id !== user.id) forgetLastPerson();
     return { user };
   } catch (error) {

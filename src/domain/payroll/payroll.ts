@@ -92,8 +92,8 @@ export interface PayrollItem {
   paidAt: string | null;
   paidByName: string | null;
   /**
-   * What the person got when the period was marked as paid; absent if that is unknown. If it is not marked as paid,
-   * what they got for any of its days when another period was.
+   * What the person got when the period was marked as paid; absent if that is unknown. For a pay period that is not
+   * marked as paid, what they got for any of its days when another period was.
    */
   handedOut?: number;
   /** What is still unpaid for the period before. Only sent with the current period. */

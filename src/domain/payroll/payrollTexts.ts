@@ -19,9 +19,9 @@ export function payPeriodShortLabel({
 
 /** The first paid part of a range of days, for one person. A day is an empty text if there is none. */
 export interface PaidDays {
-  /** The first paid day. It is later than the start of the range if an earlier pay period is not marked as paid. */
+  /** The first day whose pay is final. */
   from: string;
-  /** The last day of this part whose pay is final. */
+  /** The last day whose pay is final. */
   until: string;
   /**
    * The last day of a period that is marked as paid but still open. Hours that are entered for this period appear on

@@ -79,10 +79,15 @@ test('the form for a second delivery has the missing quantity, and proposes no n
   expect(row).toMatchObject({ orderedQty: 6, receivedQty: 2, newPricePiece: 15.6 });
 });
 
-test('after all goods were taken out again, the next delivery proposes a price for its cost', () => {
-  const lines = [4, -4].map((receivedQty) => ({ productId: 1, orderMode: 'retail', receivedQty, unitCost: 10 }));
-  const [row] = deliveryRows(order({}, { receivedItems: lines }), products({ pricedCost: 10 }));
-  expect(row!.newPricePiece).toBe(15.6);
+test.each([
+  ['proposes a price for its cost after all goods were taken out again', [4, -4], 0, 15.6],
+  ['does so if a case came, and its pieces were taken out', [-24], 1, 15.6],
+  ['proposes none while a part of a case is here', [-3], 1, 13],
+])('the next delivery %s', (_, pieces, cases, price) => {
+  const lines = pieces.map((receivedQty) => ({ productId: 1, orderMode: 'retail', receivedQty, unitCost: 10 }));
+  const ofCases = { ...lines[0], orderMode: 'wholesale', packsPerUnit: 24, receivedQty: cases, unitCost: 240 };
+  const [row] = deliveryRows(order({}, { receivedItems: [ofCases, ...lines] }), products({ pricedCost: 10 }));
+  expect(row!.newPricePiece).toBe(price);
 });
 
 test('received goods without an ordered line have a row, and their product is not filled in twice', () => {

@@ -4,7 +4,7 @@ import { groupedBy } from '../groups.ts';
 import { sum } from '../numbers.ts';
 import { costShares } from './orderTotals.ts';
 import type { PurchaseOrder, PurchaseOrderItem, ReceivedItem } from './purchaseOrders.ts';
-import { costWhenReceived, linesWithDeliveries, missingQuantity, receivedQuantity } from './receivedGoods.ts';
+import { costWhenReceived, linesWithDeliveries, missingQuantity, receivedPieces } from './receivedGoods.ts';
 import {
   deliveredUnitCost,
   orderedLines,
@@ -31,7 +31,7 @@ type Order = Pick<PurchaseOrder, 'items' | 'receivedItems'>;
 
 /**
  * The rows of the form for receiving, one for each of `linesWithDeliveries`. Ordered lines are filled in with the
- * missing quantity. If a row without an ordered line has the same product, they start with 0, because their goods have
+ * missing quantity. A line starts with 0 if a row without an ordered line has the same product, because its goods have
  * most likely been received in another unit.
  */
 export function deliveryRows(order: Order, products: Products): DeliveryRow[] {
@@ -67,7 +67,7 @@ function withPrices({ items, receivedItems }: Order, products: Products, rows: r
   return rows.map((row) => {
     const { productId, typedPrices } = row;
     const product = products.get(productId);
-    const cost = receivedQuantity(cameBefore.get(productId) ?? []) > 0 ? 0 : costToPrice(costs.get(productId)!);
+    const cost = receivedPieces(cameBefore.get(productId) ?? []) > 0 ? 0 : costToPrice(costs.get(productId)!);
     return {
       ...row,
       newPricePiece: proposedPrice(product?.pricePiece ?? 0, product, cost),

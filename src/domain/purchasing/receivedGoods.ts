@@ -217,6 +217,10 @@ export function orderedLineOfEach({ items, receivedItems }: Goods): Map<Received
 export const receivedQuantity = (arrivals: readonly ReceivedItem[]) =>
   withoutRoundingNoise(sum(arrivals, ({ receivedQty }) => numberOrZero(receivedQty)));
 
+/** How many pieces of a product are here, if it came by the piece and by the case. */
+export const receivedPieces = (arrivals: readonly ReceivedItem[]) =>
+  withoutRoundingNoise(sum(arrivals, (line) => numberOrZero(line.receivedQty) * piecesPerUnit(line)));
+
 /**
  * Fills in the unit and the price of the lines of a delivery that have none. For goods taken out again, that is the
  * price at which they were received.

@@ -1,6 +1,7 @@
 import { type ReactNode, useState } from 'react';
 import { type AttendanceRequest, MAX_REQUEST_TEXT } from '../../../domain/attendance/requests.ts';
 import { REQUEST_TYPE_LABELS, staffName } from '../../../domain/attendance/requestTexts.ts';
+import { earliest, latest } from '../../../domain/dates.ts';
 import { openPeriodText, type PaidDays } from '../../../domain/payroll/payrollTexts.ts';
 import { formatShortDay } from '../../../domain/period.ts';
 import type { StaffUser } from '../../../domain/store/staff.ts';
@@ -95,12 +96,10 @@ function toPayFor(request: AttendanceRequest, paid: PaidDays): string {
  */
 function missedByPay({ type, targetDate, endDate }: AttendanceRequest, { from, until }: PaidDays): string {
   const name = REQUEST_TYPE_LABELS[type].toLowerCase();
-  if (from > targetDate) {
-    return `from ${formatShortDay(from)} to ${formatShortDay(until)}. Add the ${name} for these days`;
-  }
-  return endDate && endDate > until
-    ? `up to ${formatShortDay(until)}. Add the ${name} up to that day`
-    : `for ${formatShortDay(targetDate)}. Add the ${name}`;
+  const [first, last] = [latest(from, targetDate), earliest(until, endDate ?? targetDate)];
+  return first < last
+    ? `from ${formatShortDay(first)} to ${formatShortDay(last)}. Add the ${name} for these days`
+    : `for ${formatShortDay(first)}. Add the ${name} for this day`;
 }
 
 function RejectDialog({

@@ -5,8 +5,8 @@ import type { Terminal } from './terminal.ts';
 export type UnfinishedSale = Pick<Terminal, 'cart' | 'orderDiscPct' | 'priceMode' | 'saleId'>;
 
 /**
- * Keeps a sale that a phone tries to store, even if the window closes. It is stored in IndexedDB, because
- * `localStorage` is written to the disk only later, and an empty battery could lose the sale.
+ * Keeps a copy of a sale that a phone is storing, in case the window closes before the cashier has seen the result. The
+ * copy is in IndexedDB, because `localStorage` is written to the disk only later, and an empty battery could lose it.
  */
 export function keepUnfinishedSale(sale: Terminal, before: Terminal) {
   if (devicePlatform() !== 'mobile') return;

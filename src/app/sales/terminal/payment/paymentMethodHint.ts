@@ -7,8 +7,8 @@ import { useTerminal } from '../terminal.ts';
 import type { PaymentChoice } from './methods.ts';
 
 /**
- * Returns a hint that names another payment method if the text looks meant for that one. The fields for cash and for
- * the customer report their text with `setTyped`.
+ * The hint for typed text that looks meant for another payment method. The fields for cash and for the customer report
+ * their text with `setTyped`.
  */
 export function usePaymentMethodHint(
   { amountDue }: CartTotals,

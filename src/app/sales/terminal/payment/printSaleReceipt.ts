@@ -19,7 +19,7 @@ export async function printSaleReceipt(receipt: ReceiptData, orderId: number, se
   if (!settings || receiptTemplate === 'orvek') return printStandard();
 
   function printInstead(reason: string) {
-    // This long message may come with every receipt. The next payment closes it.
+    // This long message may come with every receipt. The next payment closes it, because it may cover that dialog.
     whenPaymentOpens(toast(`${reason} — printing Orvek Standard receipt instead.`));
     printStandard();
   }
