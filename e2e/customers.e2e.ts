@@ -47,7 +47,11 @@ test('a sale on credit needs no mouse, and the customer can pay all of it later'
   await typeSlowly(page, '0917');
   await page.keyboard.press('Enter');
   await page.getByText('After this sale: ₱48.83').waitFor();
-  // A scan into the search keeps the chosen customer.
+  // A scan into the search keeps the chosen customer, also while the list is open and the field is empty.
+  await page.getByRole('combobox', { name: 'Customer (search' }).click();
+  await page.getByRole('option', { name: 'Aling Nena' }).waitFor();
+  await scan(page, RICE);
+  await page.getByText('After this sale: ₱48.83').waitFor();
   await scan(page, RICE);
   await page.getByText('After this sale: ₱48.83').waitFor();
   // When the payment dialog is opened again, it shows the chosen customer, and no list covers it.

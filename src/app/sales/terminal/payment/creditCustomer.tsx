@@ -69,12 +69,12 @@ export function CreditCustomer({
             chosen={chosen}
             onPick={choose}
             // A new search discards the customer who was chosen before. If the text was a scan of goods, the page puts
-            // the name back into the field, and the customer is chosen again.
+            // back what the field held, a name or nothing, and the customer is chosen again.
             onSearch={(text) => {
               if (chosen) {
-                discarded.current = chosen;
+                discarded.current = text ? chosen : undefined;
                 choose();
-              } else if (text === discarded.current?.name) choose(discarded.current);
+              } else if (discarded.current && (!text || text === discarded.current.name)) choose(discarded.current);
               onType?.(text);
             }}
             addNew={(name, take) => <NewCustomer key={name} name={name} onAdded={take} />}
