@@ -46,10 +46,10 @@ function moreNotices(): Plugin {
 export default defineConfig({
   plugins: [react(), tailwindcss(), moreNotices()],
   resolve: { alias: [{ find: /^barcode-decoder\.wasm/, replacement: barcodeDecoder() }] },
-  // Fonts and pictures stay files, unless they are imported with `?inline`.
-  // A test measures how much the first visit loads.
+  // A test measures the scripts and styles that the first visit loads.
   build: {
     outDir: 'dist/page',
+    // Without this, the stylesheet would contain small fonts, used or not.
     assetsInlineLimit: 0,
     license: { fileName: NOTICES },
     chunkSizeWarningLimit: 2000,

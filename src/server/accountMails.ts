@@ -136,7 +136,7 @@ export async function sendVerificationCode(work: Work, account: Account): Promis
 
 const codeHash = (accountId: number, code: string): string => hash('sha256', `${accountId} ${code}`);
 
-/** Counts a mail to the owner. Returns false if there were too many lately. */
+/** Counts a mail to the owner. Returns false if there were too many lately, because anybody can request them. */
 function countMail({ host }: Work, { email }: Account): boolean {
   const key = [`mail ${email}`] as const;
   if (host.failures.isExceeded(key)) return false;

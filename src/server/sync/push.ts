@@ -143,7 +143,7 @@ const BROUGHT_ONCE = new Map<SQLiteTable, string>([
 
 /**
  * Refuses an update that has to wait for its insert, because the device will send the refused insert again. If the
- * update were stored as a whole record, a product would lose its stock.
+ * update were stored first, the insert would change nothing, and a product would lose its opening stock.
  */
 async function awaitInsert(work: Work, table: SQLiteTable, record: Body, arrival: Arrival): Promise<void> {
   const rest = BROUGHT_ONCE.get(table);
