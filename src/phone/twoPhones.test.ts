@@ -670,6 +670,14 @@ test('a new password ends the sign-ins with the old one, on whichever device it 
   // The person who sets a password stays signed in on that device.
   expect(phone.session.userId).toBe(admin.user.id);
   expect(await cashier.get('/api/auth/me')).toMatchObject({ status: 401, body: { isUnbound: false, ended } });
+
+  // An older password that arrives later changes nothing.
+  await phone.goOnline(false);
+  await phone.ask('PUT', `/users/${id}`, { password: 'outdated' });
+  await office.put(`/api/users/${id}`, { password: 'the latest' });
+  await cashier.post('/api/auth/login', { username, password: 'the latest' });
+  await expect.poll(() => phone.goOnline(true)).toEqual({ ok: true });
+  expect((await cashier.get('/api/auth/me')).status).toBe(200);
 });
 
 test('somebody whose username was taken by another device sees the new one at the first sign-in', async () => {

@@ -105,8 +105,7 @@ async function applyEntry(work: Work, entry: Body, arrival: Arrival, movedAt: nu
   switch (op) {
     case 'update':
       await awaitInsert(work, table, record, arrival);
-      if (table === usersTable) await signOutWithNewPassword(work, record, arrival);
-      return storeRecord(work, table, record, arrival);
+      return table === usersTable ? updateStaff(work, record, arrival) : storeRecord(work, table, record, arrival);
     case 'insert':
       // A retry of an insert changes nothing. A record that this server lost when it was restored from a backup keeps
       // the ids that it had.
@@ -125,14 +124,18 @@ async function applyEntry(work: Work, entry: Body, arrival: Arrival, movedAt: nu
   }
 }
 
-/** Signs somebody out at the store server if a device sends their new password. */
-async function signOutWithNewPassword(work: Work, staff: Body, arrival: Arrival): Promise<void> {
-  if (!('passwordHash' in Object(staff.changes))) return;
+/** Updates a staff member. A new password signs them out, unless the office has set a later one. */
+async function updateStaff(work: Work, staff: Body, arrival: Arrival): Promise<ChangeOutcome> {
   const { sql, session, host, afterCommit } = work;
   const [userId] = await findRowIds(sql, usersTable, [staff], arrival);
+  const passwordHash = async () => (await findRow(work, usersTable, userId))?.passwordHash;
+  const before = await passwordHash();
+  const outcome = await storeRecord(work, usersTable, staff, arrival);
   const { orvekAccountId } = arrival;
-  if (userId)
+  if (userId && (await passwordHash()) !== before) {
     afterCommit(() => void host.signOutElsewhere?.(session, { orvekAccountId, userId }), `password ${userId}`);
+  }
+  return outcome;
 }
 
 /** Fields that older app versions send only with an insert, by table. */
