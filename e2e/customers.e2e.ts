@@ -54,6 +54,14 @@ test('a sale on credit needs no mouse, and the customer can pay all of it later'
   await page.getByText('After this sale: ₱48.83').waitFor();
   await scan(page, RICE);
   await page.getByText('After this sale: ₱48.83').waitFor();
+  // A scan doesn't bring back a customer who was removed.
+  await page.getByRole('button', { name: 'Change customer' }).click();
+  await scan(page, RICE);
+  await page.getByRole('option', { name: 'Mang Ben' }).waitFor();
+  expect(await page.getByText('After this sale').count()).toBe(0);
+  await typeSlowly(page, 'Mang Ben');
+  await page.keyboard.press('Enter');
+  await page.getByText('After this sale: ₱48.83').waitFor();
   // When the payment dialog is opened again, it shows the chosen customer, and no list covers it.
   await page.keyboard.press('Escape');
   await page.getByRole('dialog').waitFor({ state: 'detached' });

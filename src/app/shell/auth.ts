@@ -51,7 +51,7 @@ async function getMe(): Promise<SignIn> {
   }
 }
 
-/** Forgets the data that the last person has seen, and what `unfinishedForms` holds. */
+/** Clears what the next person must not see: cached answers and unfinished forms. */
 function forgetLastPerson() {
   void queryClient.resetQueries({ predicate: ({ queryKey }) => queryKey[0] !== ME[0] });
   forgetUnfinishedForms();

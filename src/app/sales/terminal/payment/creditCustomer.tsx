@@ -38,12 +38,14 @@ export function CreditCustomer({
   const { data: customers, error, refetch } = useCustomers();
   const { creditDueDate = '' } = useTerminal((terminal) => terminal.payment);
   const chosen = useDebtor(customers);
+  /** The customer whom the current search has discarded. */
+  const discarded = useRef<Customer>(undefined);
   function choose(customer?: Customer) {
+    discarded.current = undefined;
     onType?.('');
     changePayment({ creditCustomerId: customer?.id });
   }
   const field = useRef<HTMLDivElement>(null);
-  const discarded = useRef<Customer>(undefined);
   if (useLedgersPending()) return <Notice tone="Amber">{LEDGERS_PENDING}</Notice>;
   if (!customers) {
     return error ? (
@@ -68,12 +70,12 @@ export function CreditCustomer({
             choice={customerWithDebt}
             chosen={chosen}
             onPick={choose}
-            // A new search discards the customer who was chosen before. If the text was a scan of goods, the page puts
-            // back what the field held, a name or nothing, and the customer is chosen again.
+            // A new search discards the chosen customer. If the field then has the name again, or nothing, the customer
+            // is chosen again, because the page removes the barcodes of known products.
             onSearch={(text) => {
               if (chosen) {
-                discarded.current = text ? chosen : undefined;
                 choose();
+                if (text) discarded.current = chosen;
               } else if (discarded.current && (!text || text === discarded.current.name)) choose(discarded.current);
               onType?.(text);
             }}
