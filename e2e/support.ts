@@ -129,7 +129,8 @@ export async function loseAnswer(page: Page, path: string) {
 
 /**
  * Enters a number, a date ("2026-12-24") or a time key by key, as people do. Clicks into the field first if the cursor
- * is elsewhere. `fill()` replaces the whole value at once, without pressing keys: use it for text only.
+ * is elsewhere, and always for a date. `fill()` replaces the whole value at once, without pressing keys: use it for
+ * text only.
  */
 export async function enter(field: Locator, text: string) {
   const { isDate, hasCursor, isCorrected } = await field.evaluate((element: HTMLInputElement) => ({

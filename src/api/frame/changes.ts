@@ -271,7 +271,10 @@ export async function loadParentSyncId(work: Work, table: BusinessTable, id: num
   return typeof parent?.syncId === 'string' ? parent.syncId : null;
 }
 
-/** Queues a change for the other devices. A failure is only logged, because it must not stop a sale. */
+/**
+ * Queues a change for the other devices. A failure is logged, and stops a sale only if the database itself fails, as
+ * with a full disk.
+ */
 export async function enqueueOutbox(work: Work, entry: OutboxEntry): Promise<void> {
   try {
     await work.host.enqueue?.(work, entry);

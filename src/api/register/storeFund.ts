@@ -105,8 +105,8 @@ export interface FundPosting {
 }
 
 /**
- * Posts an entry to the store fund for another action, such as a pay-in to a register. An error is only logged, because
- * it must not stop that action.
+ * Posts an entry to the store fund for another action, such as a pay-in to a register. Errors are logged, because they
+ * should not stop that action.
  */
 export async function autoPostFund(work: Work, posting: FundPosting): Promise<void> {
   try {

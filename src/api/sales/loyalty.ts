@@ -109,7 +109,7 @@ export async function pointsOfSale(work: Work, { id }: StoredOrder): Promise<Ord
     .from(t)
     .where(and(belongsToAccount(work, t), eq(t.orderId, id)))
     .orderBy(asc(t.id));
-  // The first entry belongs to the buyer. Entries for the person who referred them come last.
+  // The entries for the buyer come first, those for the person who referred them last.
   const customer = await findRow(work, c, entries[0]?.customerId);
   if (!customer) return undefined;
   const points = (type: Entry['type']) => entries.find((entry) => entry.type === type)?.points ?? 0;
