@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { clocked, RULES, recordsOf } from './people.fixtures.ts';
-import { endedPeriods, thirteenthMonthOf } from './thirteenthMonth.ts';
+import { countOpenPeriods, endedPeriods, thirteenthMonthOf } from './thirteenthMonth.ts';
 
 test('a month without work does not lower what the other months earned', () => {
   const records = recordsOf({
@@ -21,4 +21,13 @@ test('a month without work does not lower what the other months earned', () => {
   const earned = thirteenthMonthOf(records, endedPeriods(records.person, 2026, now), basis);
   expect(earned?.periodBreakdown.map(({ grossSalary }) => grossSalary)).toEqual([0, 0, 0, 22000]);
   expect(earned).toMatchObject({ totalBasicSalaryEarned: 22000, thirteenthMonthPay: 1833.33 });
+});
+
+test('the period in which somebody left is open until it ends, even if nobody else has their pay schedule', () => {
+  const { person: weekly } = recordsOf({ person: { paySchedule: 'weekly_6' } });
+  const left = { employmentStatus: 'terminated', terminatedAt: new Date('2026-12-20T17:00+08:00') } as const;
+  const { person: monthly } = recordsOf({ person: { paySchedule: 'monthly_last', ...left } });
+  const openOn = (day: string) => countOpenPeriods([weekly, monthly], 2026, new Date(`${day}T08:00+08:00`));
+  // The last week of the year ends on December 26.
+  expect(['2026-12-26', '2026-12-27', '2027-01-01'].map(openOn)).toEqual([2, 1, 0]);
 });

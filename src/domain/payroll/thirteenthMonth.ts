@@ -78,11 +78,17 @@ export function endedPeriods(person: Pick<PaidPerson, 'paySchedule'>, year: numb
   return periodsOfYear(scheduleOf(person), year).filter(({ end }) => end < now);
 }
 
-/** How many pay periods of a year are not over. Each pay schedule has its own. */
+/**
+ * How many pay periods of a year are not over. Each pay schedule has its own. The period in which somebody left counts,
+ * too, because their sum lacks its pay until it ends.
+ */
 export function countOpenPeriods(staff: readonly PaidPerson[], year: number, now: Date): number {
-  const current = staff.filter(({ employmentStatus }) => employmentStatus !== 'terminated');
-  const schedules = new Set<PaySchedule>(staff.length > 0 ? current.map(scheduleOf) : ['monthly_last']);
-  return [...schedules].flatMap((schedule) => periodsOfYear(schedule, year)).filter(({ end }) => end >= now).length;
+  const schedules = new Set<PaySchedule>(staff.length > 0 ? staff.map(scheduleOf) : ['monthly_last']);
+  return sum([...schedules], (schedule) => {
+    const open = periodsOfYear(schedule, year).filter(({ end }) => end >= now);
+    const paid = staff.filter((person) => scheduleOf(person) === schedule);
+    return open.filter((period) => staff.length === 0 || paid.some((person) => employedDuring(person, period))).length;
+  });
 }
 
 /**
