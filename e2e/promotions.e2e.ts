@@ -33,6 +33,10 @@ test('the till applies promotions and bundles until an owner disables them', asy
   await page.getByLabel('Bundle name (optional)').fill('Merienda');
   await page.getByRole('combobox', { name: 'Bundle products' }).focus();
   await scan(page, COLA!, JUICE!);
+  // The product of a single promotion has no effect on a bundle.
+  await page.getByRole('button', { name: 'Single product' }).click();
+  await page.getByRole('button', { name: 'Clear Cola' }).click();
+  await page.getByRole('button', { name: 'Bundle', exact: true }).click();
   await page.getByLabel('Discount Type').selectOption('Flat total for the bundle (₱)');
   await enter(page.getByLabel('Flat total for any 2 items'), '40');
   await page.keyboard.press('Enter');

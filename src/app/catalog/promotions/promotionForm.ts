@@ -1,7 +1,10 @@
 import type { PriceType, ProductRecord } from '../../../domain/catalog/products.ts';
 import type { Promotion, PromotionForm } from '../../../domain/catalog/promotions.ts';
 
-/** A promotion while somebody edits it. In a bundle, `productId` is the first of its products. */
+/**
+ * A promotion while somebody edits it. `productId` is the product of a single promotion. Other kinds are saved under
+ * the first of their products.
+ */
 export interface PromotionDraft {
   kind: Promotion['kind'];
   productId: number;
@@ -42,7 +45,9 @@ export function promotionDraftOf(promotion: Promotion): PromotionDraft {
 
 /** The promotion as it is sent. Fields that its kind doesn't use are left out, or have a neutral value. */
 export function promotionFormToPayload(draft: PromotionDraft): PromotionForm {
-  const { kind, productId, priceType, minQty, discountType, discountValue, loyaltyTierRequirement, active } = draft;
+  const { kind, priceType, minQty, discountType, discountValue, loyaltyTierRequirement, active } = draft;
+  // Somebody may have chosen or cleared a single product after they picked the products of a bundle.
+  const productId = (kind !== 'single' && draft.bundleProductIds[0]) || draft.productId;
   const rule = { productId, kind, priceType, loyaltyTierRequirement, active };
   const bundle = { bundleName: draft.bundleName.trim() || null, bundleProductIds: draft.bundleProductIds };
   if (kind === 'multiplier') {
