@@ -65,7 +65,8 @@ test.each([
   [`${'x'.repeat(10_000)},1,`, ['name is longer than 200 characters']],
   ['12" ruler,35,', ['a quotation mark is not closed']],
   ['Soap,20,unit,4.80011E+12', [/^barcode 4.80011E\+12 is missing digits/]],
-  ['Soap,20,unit,"4800110000001,E+12"', []],
+  ['Soap,20,unit,5E+12', [/^barcode 5E\+12 is missing digits/]],
+  ['Soap,20,unit,"4800110000001,E+12,12E3"', []],
 ])('an invalid row lists its errors', (line, errors) => {
   const expected = errors.map((error) => expect.stringMatching(error));
   expect(parseProductCsv(`name,pricePiece,wholesaleUnit,barcodes\n${line}`)[0]?.errors).toEqual(expected);

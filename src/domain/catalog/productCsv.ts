@@ -105,8 +105,11 @@ function readLines(text: string): { line: string; cell: Cell }[] {
   });
 }
 
-/** "4.80011E+12": a long number that a spreadsheet has shortened. Its last digits are lost. */
-const SHORTENED = /^\d+([.,]\d+)?E\+?\d+$/i;
+/**
+ * "4.80011E+12": a long number that a spreadsheet has shortened. Its last digits are lost. "12E3" may be a shop's own
+ * code.
+ */
+const SHORTENED = /^\d+([.,]\d+E\+?|E\+)\d+$/i;
 
 const complaint = (isWrong: boolean, text: string) => (isWrong ? [text] : []);
 
