@@ -31,7 +31,7 @@ const MOST_EXPORTED = 10_000;
 
 timeRecordLists.get('/', requireAuthenticated(), longRead, async (req, res) => {
   const userId = scopedUserId(req, queryNumber(req, 'userId')) ?? undefined;
-  // Somebody who oversees branches may belong to none of them, but still sees their own records.
+  // Somebody who oversees branches may belong to none of them, but can still ask for their own records.
   const isOwn = !may(req.session.userRole, 'seeEveryBranch') && userId === req.session.userId;
   const branchIds = isOwn ? null : await scopedBranchIds(req);
   if (userId && !(await assertUserInScope(req, req.orvekAccountId, userId, branchIds))) {

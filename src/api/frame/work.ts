@@ -26,8 +26,8 @@ export interface Work {
    */
   transaction<T>(task: (work: Work) => Promise<T>): Promise<T>;
   /**
-   * Runs the task after the commit, never after a rollback. Of several tasks with one `name` only the last one runs.
-   * Outside of a transaction, each runs at once.
+   * Runs the task after the commit. Of several tasks with one `name` only the last one runs. Outside of a transaction,
+   * each runs at once.
    */
   afterCommit(task: () => void, name?: string): void;
 }

@@ -283,7 +283,7 @@ test('the latest edit of each setting wins, and the lists of devices are merged'
     change({ storeName: 'LUMBRA POS', vatRate: '12' }, new Date(0).toISOString()),
     change({ storeName: 'Older' }, at(-60)),
     change({ knownDevices: [device('till-1', 'Device TILL-1'), device('phone-2', 'Device PHONE-2')] }, at(60)),
-    change({ storeTin: '123' }, at(30)),
+    change({ storeTin: '123', changes: { storeTin: null } }, at(30)),
   );
   expect(results).toEqual(['skipped', expect.stringMatching(/^STALE_OUTDATED/), 'applied', 'applied']);
   const settings = await shop.db.select().from(posSettingsTable).where(eq(posSettingsTable.orvekAccountId, 2));

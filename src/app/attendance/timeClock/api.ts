@@ -8,7 +8,7 @@ import { get, post, query } from '../../shell/api.ts';
 export const checkScheduleLock = (now: { localDate: string; localTime: string }) =>
   get<ScheduleLockStatus>(`/api/attendance/schedule-lock-check${query(now)}`);
 
-/** Recent clock-ins and clock-outs, only the last one of each shift. They can be read before anybody has signed in. */
+/** Recent clock-ins and clock-outs, one for each time record. They can be read before anybody has signed in. */
 export const useRecentScans = (refetchInterval: number) =>
   useQuery({
     queryKey: ['attendanceScanRecent'],
