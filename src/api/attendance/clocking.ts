@@ -107,8 +107,10 @@ export async function refuseClosedDay(work: Work, userId: number): Promise<void>
   if (closed.length === 0) return;
   // If last night's shift ended this morning and was closed, the person can still come for the next one.
   const shiftsOn = await shiftsAround(work, userId, today);
+  const arrival = { day: today, clockIn: now.getTime(), clockOut: null, durationMinutes: null, branchId: null };
+  const { day } = assignToDay(arrival, shiftsOn);
   const isClosed = (record: StoredRecord) =>
-    record.clockOut! > now || assignToDay(clockedTime(record), shiftsOn).day === today;
+    record.clockOut! > now || assignToDay(clockedTime(record), shiftsOn).day === day;
   if (closed.some(isClosed)) {
     refuse(
       403,

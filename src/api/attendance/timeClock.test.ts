@@ -143,16 +143,20 @@ test('nobody can clock in on a day that was closed', async () => {
   expect(await scan()).toMatchObject({ status: 403, body: { error: expect.stringContaining('closed for payroll') } });
 });
 
-test("somebody can clock in for the next night after last night's shift was closed", async () => {
-  const night = { slot: 1, daysOfWeek: '2,3', morningClockIn: '22:00', morningClockOut: '06:00' };
-  await shop.ask('POST', '/user-schedules', { userId: 2, ...night, afternoonClockIn: null, afternoonClockOut: null });
-  vi.setSystemTime(new Date('2026-12-23T02:45+08:00'));
+test.each([
+  { shift: ['22:00', '06:00'], came: '02:45', minutes: 195, next: '21:55' },
+  { shift: ['00:00', '08:00'], came: '00:05', minutes: 475, next: '23:50' },
+])("somebody can clock in for the next night after last night's shift was closed: %j", async (night) => {
+  const [morningClockIn, morningClockOut] = night.shift;
+  const hours = { morningClockIn, morningClockOut, afternoonClockIn: null, afternoonClockOut: null };
+  await shop.ask('POST', '/user-schedules', { userId: 2, slot: 1, daysOfWeek: '2,3,4', ...hours });
+  vi.setSystemTime(new Date(`2026-12-23T${night.came}+08:00`));
   await scan();
   pass(3600);
   const close = await shop.ask('POST', '/attendance/close-day', { userId: 2, date: '2026-12-23' });
-  expect(close.body.records).toMatchObject([{ durationMinutes: 195 }]);
+  expect(close.body.records).toMatchObject([{ durationMinutes: night.minutes }]);
   expect((await shop.ask('POST', '/attendance/clock-in', { userId: 2 })).status).toBe(403);
-  vi.setSystemTime(new Date('2026-12-23T21:55+08:00'));
+  vi.setSystemTime(new Date(`2026-12-23T${night.next}+08:00`));
   expect(await scan()).toMatchObject({ status: 201, body: { action: 'clock_in' } });
 });
 

@@ -146,7 +146,11 @@ export default function InventoryPage() {
       {branchStock.error && (
         <NotLoaded
           line
-          title="Couldn't load this branch's stock. Showing stock of all branches."
+          title={
+            branchStock.data
+              ? "Couldn't refresh this branch's stock. It may be outdated."
+              : "Couldn't load this branch's stock. Showing stock of all branches."
+          }
           error={branchStock.error}
           again={branchStock.refetch}
         />
