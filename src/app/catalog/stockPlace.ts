@@ -80,8 +80,8 @@ export function useBranchToChange(shownBranchId: number | undefined): {
 }
 
 /**
- * The branch to use if nobody chooses one: that of the device or its register, otherwise that of the user, otherwise
- * the main branch. Undefined if there is only one branch.
+ * The branch to use if nobody chooses one: that of the device or of the user's register on it, otherwise that of the
+ * user, otherwise the main branch. Undefined if there is only one branch.
  */
 export function useUsualBranch(): Branch | undefined {
   const { data: branches = [] } = useBranches();

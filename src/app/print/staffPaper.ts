@@ -59,7 +59,7 @@ interface LogColumn {
   total?(entries: readonly DailyBreakdownEntry[]): string;
 }
 
-/** The table of clocked times, with a row for each. */
+/** The daily log, with a row for each entry. */
 export function dailyLog(entries: readonly DailyBreakdownEntry[], numbers: readonly LogColumn[]): Markup | '' {
   if (entries.length === 0) return '';
   const isAdded = numbers.some(({ total }) => total);

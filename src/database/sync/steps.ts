@@ -45,7 +45,7 @@ interface TableFacts<Field extends string = string> {
   final?: readonly (readonly string[])[] | null;
   /**
    * Fields whose changes are not edits of the record. This matters only for older app versions, which don't send which
-   * fields they have changed: the server refuses their record if somebody has edited it later. A new table needs none.
+   * fields they have changed: the server ignores their record if somebody has edited it later. A new table needs none.
    */
   syncedSeparately?: readonly Field[];
   /**

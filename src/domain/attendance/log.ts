@@ -57,7 +57,7 @@ function dayGroup([key, records]: [string, AttendanceRecord[]]): AttendanceDayGr
 export interface LogLine {
   key: string;
   day: AttendanceDayGroup;
-  /** The number of the shift, from 1; absent for the line of the whole day. */
+  /** The position of the shift in `day.segments`, from 1; absent for the line of the whole day. */
   shift?: number;
   /** The time record of this line; for a whole day, the first of its segments. */
   record: AttendanceRecord;

@@ -1,5 +1,13 @@
 import { expect, test } from 'vitest';
-import { draftOf, NO_DETAILS, overtimeHours, type RequestDraft, requestBody, requestObstacle } from './requestForm.ts';
+import {
+  draftOf,
+  endOfWorkingHours,
+  NO_DETAILS,
+  overtimeHours,
+  type RequestDraft,
+  requestBody,
+  requestObstacle,
+} from './requestForm.ts';
 import type { AttendanceRequest } from './requests.ts';
 import { requestDetailsText } from './requestTexts.ts';
 
@@ -25,15 +33,20 @@ test.each<[Partial<RequestDraft>, string | undefined]>([
   expect(requestObstacle(draft(changes), 3)).toBe(missing);
 });
 
-test('overtime is what goes beyond the schedule', () => {
-  const until = (time: string, end = 1020) => overtimeHours(end, time);
-  expect([until('19:30'), until('16:00'), until('19:30', 0), until('1:00'), until('01:00', 1320)]).toEqual([
-    '2.50',
-    undefined,
-    undefined,
-    undefined,
-    '3.00',
-  ]);
+test.each<[parts: string, until: string, hours: string | undefined]>([
+  ['08:00-17:00', '19:30', '2.50'],
+  ['08:00-17:00', '16:00', undefined],
+  ['08:00-17:00', '1:00', undefined],
+  ['14:00-22:00', '01:00', '3.00'],
+  ['16:00-00:00', '01:00', '1.00'],
+  ['14:00-18:00 19:00-01:00', '02:00', '1.00'],
+  ['', '19:30', undefined],
+])('overtime is what goes beyond the schedule: %s until %s', (parts, until, hours) => {
+  const [morning = [], afternoon = []] = parts.split(' ').map((part) => part.split('-'));
+  const [morningClockIn = null, morningClockOut = null] = morning;
+  const [afternoonClockIn = null, afternoonClockOut = null] = afternoon;
+  const end = endOfWorkingHours({ morningClockIn, morningClockOut, afternoonClockIn, afternoonClockOut });
+  expect(overtimeHours(end, until)).toBe(hours);
 });
 
 const times = { scheduledClockIn: null, scheduledClockOut: null, afternoonClockIn: null, afternoonClockOut: null };

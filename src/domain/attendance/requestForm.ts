@@ -116,7 +116,8 @@ export function requestObstacle(draft: RequestDraft, balance?: number): string |
 
 /** When a day's work is scheduled to end, in minutes after midnight; 0 when that is not known. */
 export function endOfWorkingHours({ morningClockOut, afternoonClockOut }: WorkingHours): number {
-  return Math.max(minuteOfDay(morningClockOut) ?? 0, minuteOfDay(afternoonClockOut) ?? 0);
+  const end = minuteOfDay(afternoonClockOut) ?? minuteOfDay(morningClockOut);
+  return end === 0 ? MINUTES_PER_DAY : (end ?? 0);
 }
 
 const LONGEST_OVERTIME_MINUTES = 720;

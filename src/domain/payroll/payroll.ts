@@ -133,7 +133,7 @@ export function isPartlyPaid(item: PayrollSums, now = new Date()): boolean {
  * latest of their periods begins, because an earlier day may skip a period. `from` is the first day if nobody is in
  * `items`.
  *
- * If somebody left after that, it is their last day, because `items` no longer includes them.
+ * If somebody who is no longer in `items` left after that, it is their last day.
  */
 export function previousPayrollDay(
   day: string,

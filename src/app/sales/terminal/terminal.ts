@@ -31,7 +31,7 @@ export interface Terminal {
    * may or may not include this sale.
    */
   tried?: { debtor: Customer; amount: number };
-  /** Whether the sale is being sent. Meanwhile, nothing about it can change. */
+  /** Whether the sale is being sent. Meanwhile, `changeTerminal` does nothing. */
   posting: boolean;
   /** The sale that was just stored. The screen shows it until the cashier goes on. */
   completed?: CompletedSale;

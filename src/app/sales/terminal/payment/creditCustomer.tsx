@@ -70,8 +70,8 @@ export function CreditCustomer({
             choice={customerWithDebt}
             chosen={chosen}
             onPick={choose}
-            // A new search discards the chosen customer. If the field then has the name again, or nothing, the customer
-            // is chosen again, because the page removes the barcodes of known products.
+            // A new search discards the chosen customer. If it is the scan of a known product, the page puts the old
+            // text back, and the customer is chosen again.
             onSearch={(text) => {
               if (chosen) {
                 choose();
