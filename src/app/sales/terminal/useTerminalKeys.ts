@@ -67,7 +67,7 @@ function handleKey(event: KeyboardEvent, terminal: TerminalKeys) {
   if (/^F([2-9]|1[01])$/.test(key) || paymentOf(event)) event.preventDefault();
   if (key === 'F7' && !repeat) void openDrawer();
 
-  const { completed, posting, dialog, editing, approving } = currentTerminal();
+  const { completed, posting, dialog, editing, selected, approving } = currentTerminal();
   if (posting || defaultPrevented) return;
   if (completed) return typeAhead(event);
   const inSearch = event.target === terminal.searchBox.current;
@@ -81,7 +81,7 @@ function handleKey(event: KeyboardEvent, terminal: TerminalKeys) {
     const leadsOn =
       (/^F[3-8]$/.test(key) && !(key === 'F7' && isToBeWeighed())) ||
       paymentOf(event) !== undefined ||
-      (key === 'F2' && editing?.what !== 'discount');
+      (key === 'F2' && !(editing?.what === 'discount' && editing.cartKey === selected));
     // The editor of a discount has buttons, too. Whatever has the focus in it, leaving it applies what was typed.
     if (leadsOn && (inField || editing)) leaveField();
     else if (!inField) pressOnScreen(event, terminal, inSearch);
