@@ -44,7 +44,9 @@ export async function findLoyaltyCustomer(work: Work, body: Body): Promise<Loyal
   const { loyaltyRedeemPoints: wanted } = body;
   const redeemPoints = isNumeric(wanted) ? Math.max(0, Math.floor(Number(wanted))) : 0;
   const balance = customer?.loyaltyPointsBalance ?? 0;
-  if (redeemPoints > balance) refuse(400, `Cannot redeem ${redeemPoints} points — customer only has ${balance}.`);
+  // The balance is below 0 if two phones without a connection have redeemed the same points.
+  if (redeemPoints > Math.max(0, balance))
+    refuse(400, `Cannot redeem ${redeemPoints} points — customer only has ${balance}.`);
   return customer && { customer, redeemPoints, programme };
 }
 
