@@ -108,8 +108,8 @@ export interface Supervisor {
 }
 
 /**
- * The reason why somebody may not approve another person's action; undefined if they may. Only some routes check it
- * again (`requireSupervisor`).
+ * The reason why somebody may not approve an action; undefined if they may. Only some routes check it again
+ * (`requireSupervisor`).
  */
 export function approvalRefusal(supervisor: Supervisor, actingRole?: Role, actingUsername?: string) {
   const { role, username } = supervisor;

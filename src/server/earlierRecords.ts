@@ -46,8 +46,8 @@ function atOrderedPrices(order: StoredPurchaseOrder) {
 }
 
 /**
- * Calls `settle` for all rows with this status, of all businesses, in one transaction. Each correction is run only once
- * for a database, and `name` identifies it.
+ * Calls `settle` for all rows with this status, of all businesses, in one transaction. Each correction is applied only
+ * once to a database, and `name` identifies it.
  */
 function correctOnce<T extends BusinessTable>(
   work: Work,

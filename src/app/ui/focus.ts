@@ -78,8 +78,8 @@ export function watchFocus() {
 }
 
 /**
- * Scrolls to the focused element where browsers don't: to a button if a few pixels of it are visible, and in a dialog
- * from the last button back to the first field.
+ * Scrolls to the focused element where some browsers don't: to a button that is partly visible, and in a dialog from
+ * the last button back to the first field.
  */
 function bringIntoSight(target: EventTarget | null) {
   const isReached = target instanceof Element && target.matches('button:focus-visible, [role="dialog"] :focus-visible');
@@ -160,7 +160,7 @@ function rowFrom(node: Node | null): HTMLElement | undefined {
 export function focusOn(element: HTMLElement) {
   const isControl = element.matches(rowControls);
   if (!isControl && !element.hasAttribute('tabindex')) element.tabIndex = -1;
-  // Scroll only to a control: focusing a whole list would jump to its top.
+  // Let the browser scroll only to a control, because it could move the page for a whole list.
   element.focus({ preventScroll: !isControl });
 }
 

@@ -53,7 +53,7 @@ export function unfinishedForms<Values extends object>(): Unfinished<Values> {
 
 const everythingUnfinished: { clear(): void }[] = [];
 
-/** Deletes all unfinished forms. Call this before the next person uses the screen. */
+/** Deletes the unfinished forms of `useFormDraft`. Call this before the next person uses the screen. */
 export function forgetUnfinishedForms() {
   for (const unfinished of everythingUnfinished) unfinished.clear();
 }

@@ -132,7 +132,7 @@ export function oldExpiry(
   return { day, isPast: isComing && isPast, canStay: isComing && !isPast && isMuchLater };
 }
 
-/** The lines to send: all ordered ones, and others only if they have a quantity. */
+/** The lines to send: all ordered ones, and others only if they have a quantity or returned empties. */
 export function receivedLines({ items }: Order, rows: readonly DeliveryRow[], products: Products): ReceivedItem[] {
   return rows
     .filter(({ receivedQty, emptiesReturned }, at) => at < items.length || receivedQty || emptiesReturned)

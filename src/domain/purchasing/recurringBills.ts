@@ -15,9 +15,9 @@ export interface RecurringBill {
   /** The last month for which an expense was created: "2026-12". */
   lastGeneratedPeriod: string | null;
   notes: string | null;
-  /** The number of due months without an expense, at most 12. */
+  /** The number of due months after `lastGeneratedPeriod`, at most 12; 0 if the bill is deactivated. */
   duePeriodsCount: number;
-  /** The due date of the first due month without an expense. */
+  /** The due date of the first month that `duePeriodsCount` includes. */
   nextDueDate: string | null;
 }
 
@@ -61,7 +61,7 @@ interface BillPeriods extends Pick<RecurringBill, 'dayOfMonth' | 'lastGeneratedP
 export const isPeriod = (text: unknown): text is string =>
   typeof text === 'string' && /^\d{4}-(0\d|1[0-2])$/.test(text);
 
-/** The first month without an expense. */
+/** The month after `lastGeneratedPeriod`, or else the one in which the bill was added. */
 export function nextPeriod({ lastGeneratedPeriod, createdAt }: BillPeriods): string {
   return isPeriod(lastGeneratedPeriod) ? addPeriod(lastGeneratedPeriod, 1) : periodAt(createdAt);
 }
@@ -71,7 +71,7 @@ function periodAt(date: Date): string {
   return periodKey(year, month);
 }
 
-/** The due months without an expense, the oldest first. */
+/** The due months from `nextPeriod` on, at most the last 12, the oldest first. */
 export function duePeriods(bill: BillPeriods, asOf = new Date()): string[] {
   const current = periodAt(asOf);
   const due: string[] = [];

@@ -66,7 +66,7 @@ export function markupText(price: number, cost: number): string {
  * - New prices were set for the cost of this delivery. If it only took goods out, that cost is unknown (null).
  * - Unchanged prices are good for `costToPrice`, too.
  * - Without an earlier decision, the old prices count as set for the average cost, unless that was above the price.
- * - For the rest of an order (`isRest`), the form proposes no prices. Unchanged ones keep a known cost.
+ * - For the rest of an ordered quantity (`isRest`), the form proposes no prices. Unchanged ones keep a known cost.
  * - If all goods were taken out again (`isGone`) and the cost was above the price, that cost was a typing mistake and
  *   is forgotten.
  */

@@ -77,7 +77,7 @@ export interface StaffUser {
   active: boolean;
   /** The account's first admin, whose role can't be changed. */
   isMainAdmin: boolean;
-  /** The branch where the person works; null for all branches. */
+  /** The branch where the person works; null if none is set. */
   branchId: number | null;
   branchName: string | null;
   positionId: number | null;

@@ -94,8 +94,9 @@ const stepOf = (table: SQLiteTable, status: unknown): number =>
   syncRulesOf(table).final?.findIndex((step) => step.includes(String(status))) ?? -1;
 
 /**
- * Stores a record. If it is here already, only the fields in `changes` are taken. A later edit of a field wins, unless
- * both changes can be merged. Without `changes`, as from older app versions, an outdated record is ignored.
+ * Stores a record. If its sync id is here already, only the fields in `changes` are taken. A later edit of a field
+ * wins, unless both changes can be merged. Without `changes`, as from older app versions, an outdated record is
+ * ignored.
  */
 async function storeLatest(
   work: Work,
