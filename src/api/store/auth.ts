@@ -65,12 +65,12 @@ async function givenUsername(
 ): Promise<string | undefined> {
   // Failed tries are counted under the typed name, so that the owner of the other name can still sign in. If nobody has
   // the typed name any more, this try was not counted yet.
-  const isCounted = (await findStaff(req, tenantId, username)) !== undefined;
+  let isCounted = (await findStaff(req, tenantId, username)) !== undefined;
   for (const attempt of [2, 3]) {
     const staff = await findStaff(req, tenantId, `${loginName(username)}${attempt}`);
     if (!staff?.active) continue;
-    if (await isWrongPassword(req, { ...staff, username }, password, { isCounted })) continue;
-    return staff.username;
+    if (!(await isWrongPassword(req, { ...staff, username }, password, { isCounted }))) return staff.username;
+    isCounted = true;
   }
   return undefined;
 }
