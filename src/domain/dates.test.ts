@@ -17,6 +17,8 @@ const ANSWERS = {
   "parseInstant('2027-03-14T02:30-07:00')": '2027-03-14T09:30:00.000Z',
   // A day without a time starts in UTC, as in a `Date`.
   "parseInstant('2027-03-14')": '2027-03-14T00:00:00.000Z',
+  // A mistyped year still sorts before the others.
+  "formatLocalDate('0206-06-15T12:00Z')": '0206-06-15',
   "parseInstant('no day')": null,
   [`shopFormat('en-CA', { dateStyle: 'short', timeStyle: 'medium', hourCycle: 'h23' }).format(new Date('${NEW_YEAR}'))`]:
     '2028-01-01, 00:30:15',
@@ -26,7 +28,7 @@ test.each(['Asia/Manila', 'Asia/Dubai', 'America/Los_Angeles'])(
   'a device in %s uses the time of the shop',
   async (TZ) => {
     const questions = Object.keys(ANSWERS);
-    const program = `import { calendarAt, instantOn, parseInstant, shopFormat, startOfDay } from './src/domain/dates.ts';
+    const program = `import { calendarAt, formatLocalDate, instantOn, parseInstant, shopFormat, startOfDay } from './src/domain/dates.ts';
     console.log(JSON.stringify([${questions}]))`;
     const options = ['--import', 'tsx', '--input-type=module', '--eval', program];
     const { stdout } = await promisify(execFile)(process.execPath, options, { env: { ...process.env, TZ } });

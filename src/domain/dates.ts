@@ -181,7 +181,7 @@ export const CLOCK_TOLERANCE_MS = 5 * 60_000;
 export function formatLocalDate(instant: Instant = new Date()): string {
   if (isCalendarDay(instant)) return instant;
   const { year, month, day } = calendarAt(instant);
-  return `${year}-${String(month + 1).padStart(2, '0')}-${String(day).padStart(2, '0')}`;
+  return `${String(year).padStart(4, '0')}-${String(month + 1).padStart(2, '0')}-${String(day).padStart(2, '0')}`;
 }
 
 /** Whether a text is a valid day, such as "2028-02-29". */
