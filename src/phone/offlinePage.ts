@@ -1,7 +1,7 @@
 /**
  * Stores the page itself on the device with a service worker, so that it opens without a connection. A new version is
- * copied while the till is in use. It takes the place of the old one at a later start, never in the middle of a sale,
- * and until then the page offers it.
+ * copied while the till is in use. It takes the place of the old one at a later start, and until then the page offers
+ * it.
  *
  * `onRefused` is called with the reason if the browser throws a `SecurityError`.
  */

@@ -57,8 +57,8 @@ export class Outbox {
   }
 
   /**
-   * Sends waiting changes of the account. Returns false if the response to an amount to add was lost. The server's
-   * stock and sums may or may not include that amount, so nothing should be pulled until it is sent again.
+   * Sends waiting changes of the account. Returns false if the response to a change with an `opId` was lost. The server
+   * may or may not have applied that change, so nothing should be pulled until it is sent again.
    */
   async push(access: ServerAccess, orvekAccountId: number): Promise<boolean> {
     this.#state.running = true;
@@ -218,7 +218,7 @@ export class Outbox {
 
   /**
    * Updates `state.pending`. Returns why one of the parked entries was refused, if there are any, and whether the
-   * response to an amount to add was lost (`isOpen`).
+   * response to a change with an `opId` was lost (`isOpen`).
    */
   async #updatePending(orvekAccountId: number): Promise<{ refusal: string | null; isOpen: boolean }> {
     const [[pending, refusal, open] = []] = await this.#database.all(WHAT_IS_LEFT, [orvekAccountId]);

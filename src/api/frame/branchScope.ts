@@ -48,9 +48,9 @@ export function resolveScopedBranchFilter(scope: number[] | null, requested?: nu
 }
 
 /**
- * Returns the branches that a list or report includes: the one in its query, or all that the caller may see. The mode
- * is `deny` if the caller may not see the one in the query. Somebody who may see no branch, and names none, gets an
- * empty list.
+ * Returns the branches that a list or report includes: those in its query, or else all that the caller may see. The
+ * mode is `deny` if the caller may not see the `branchId` in the query. Somebody who may see no branch, and names none,
+ * gets an empty list.
  */
 export async function requestedBranchScope(req: RouteRequest): Promise<BranchScope> {
   const scope = await scopedBranchIds(req);
