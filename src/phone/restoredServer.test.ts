@@ -359,7 +359,7 @@ async function play(run: number): Promise<void> {
         await ask('POST', `/purchase-orders/${(await one('/purchase-orders')).id}/payments`, payment);
       },
       async () => {
-        const { id, items = [] } = await ask('GET', `/purchase-orders/${(await one('/purchase-orders')).id}`);
+        const { id, items = [] } = await one('/purchase-orders');
         const receivedItems = items.map((line: object) => ({ ...line, receivedQty: 1 }));
         await ask('POST', `/purchase-orders/${id}/receive`, { receivedItems, markComplete: any(3) === 0 });
       },
