@@ -71,10 +71,10 @@ test('more points than there are cannot be redeemed', async () => {
   expect(await pointsOf(BEN)).toEqual([40, 0, 'bronze']);
 });
 
-test('a customer whose points are below zero can buy, and earns new ones', async () => {
+test('a customer whose points are below zero can buy, and earns them back', async () => {
   await db.update(customersTable).set({ loyaltyPointsBalance: -40 }).where(eq(customersTable.id, BEN));
   expect((await sell({})).status).toBe(201);
-  expect(await pointsOf(BEN)).toEqual([99, 99, 'bronze']);
+  expect(await pointsOf(BEN)).toEqual([59, 99, 'bronze']);
 });
 
 test.each([

@@ -83,7 +83,8 @@ export async function moveLoyaltyPoints(
   for (const entry of entries) await writeEntry(work, customer, order, entry);
   const redeemed = customer.loyaltyPointsBalance - redeemPoints;
   const credited = earned + bonus + referral;
-  const balance = Math.max(0, redeemed - past.expired) + credited;
+  const kept = past.expired > 0 ? Math.max(0, redeemed - past.expired) : redeemed;
+  const balance = kept + credited;
   if (redeemPoints || past.expired || credited) await changePoints(work, programme, customer, balance, credited);
   if (referrer && referral) {
     await writeEntry(work, referrer, order, {
