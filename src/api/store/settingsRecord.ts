@@ -69,8 +69,7 @@ export async function settingsRow(work: Work): Promise<SettingsRow> {
   const row = await work.db.select().from(t).where(belongsToAccount(work, t)).get();
   if (row) return row;
   const receiptTemplate = work.host.deploymentRegion === 'ph' ? 'bir_nonvat' : 'orvek';
-  // A phone may create this record before it receives the shop's settings. This time is older than every setting that
-  // somebody has made, so the shop's settings replace the defaults.
+  // Nobody has changed these settings yet, so the time of the last change is 0.
   const unset = { receiptTemplate, configUpdatedAt: new Date(0) } as const;
   return insertRow(work, t, unset, { payload: (created) => ({ ...CONFIGURATION, ...created }) });
 }

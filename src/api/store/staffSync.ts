@@ -23,7 +23,7 @@ export function newStaffSync(work: Work): SyncOptions<typeof usersTable> {
 
 /**
  * How a changed staff member is sent to other devices: with the hash of their password as `firstPasswordHash`. The
- * store server uses this only for a person whom it doesn't know yet, so it never replaces a newer password.
+ * store server ignores this hash for a person whom it knows, so it never replaces a newer password.
  */
 export function changedStaffSync(work: Work): SyncOptions<typeof usersTable> {
   return {

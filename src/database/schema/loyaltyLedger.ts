@@ -4,7 +4,7 @@ import { createdAt, id, updatedAt } from './columns.ts';
 import { customersTable } from './customers.ts';
 import { ordersTable } from './orders.ts';
 
-/** Loyalty points earned and spent. The balance may be above their sum: expired points never make it negative. */
+/** Loyalty points earned and spent. The balance may be above their sum, for example after points have expired. */
 export const loyaltyLedgerTable = sqliteTable(
   'loyalty_ledger',
   {

@@ -7,7 +7,6 @@ export interface RemittanceTransaction {
   id: number;
   txnNumber: string;
   direction: 'send' | 'receive';
-  /** How the customer pays the amount. */
   customerPaymentMethod: 'cash' | 'ewallet';
   feePaymentMethod: 'cash' | 'ewallet';
   platform: string;

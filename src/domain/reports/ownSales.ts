@@ -22,8 +22,8 @@ export function reportPeriodLabel({ period, ...custom }: Chosen, openedAt: strin
 }
 
 /**
- * The totals of one cashier's remittances, and of those without a cashier. Each fee counts for the payment method of
- * its amount, even if the customer paid it by another.
+ * The totals of one cashier's remittances, and of those without a cashier. Fees count for `customerPaymentMethod`, not
+ * for `feePaymentMethod`.
  */
 export function summarizeOwnRemittances(
   remittances: readonly RemittanceTransaction[],

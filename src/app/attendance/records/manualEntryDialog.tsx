@@ -94,8 +94,8 @@ export function ManualEntryModal({ staff, onClose }: { staff: readonly StaffUser
 }
 
 /**
- * Fills the scheduled hours into the empty fields. It waits until the schedules have loaded, because it never replaces
- * a time that a field already has.
+ * Proposes hours for the empty fields. It waits until the schedules have loaded, because it never replaces a time that
+ * a field already has.
  */
 function useProposedShifts({
   person,
