@@ -111,7 +111,7 @@ async function listPeriodRows<Row>(path: string, filter: DashboardFilter): Promi
 export const hasDays = ({ from, to }: Days): boolean => from !== '' && to !== '';
 
 /**
- * Query options that keep the current data on the screen until new data have loaded. This works only while `list` stays
+ * Query options that keep the current data on the screen while new data are loading. This works only while `list` stays
  * the same. `part` may change, for example the page. The end of a running shift moves each minute, which is no change
  * of `list`.
  */

@@ -15,7 +15,7 @@ export interface FormDialogProps extends Omit<DialogProps, 'error' | 'foot' | 'o
   cancel?: string;
   kind?: ButtonProps['kind'];
   size?: ButtonProps['size'];
-  /** Gives the main button the focus, if there is nothing to type. */
+  /** Gives the main button the focus. Use it if there is nothing to type. */
   autoFocus?: boolean;
   /** Enter saves, too, if `isConfirming` accepts it. */
   byEnter?: boolean;

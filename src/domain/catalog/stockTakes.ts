@@ -36,8 +36,8 @@ export interface StockTakeSession {
 export interface ListedStockTake extends Omit<StockTakeSession, 'counts'> {
   countedItems: number;
   /**
-   * The number of products that must be counted again, because their stock was corrected after the count. Only for
-   * committed stock takes.
+   * The number of products that must be counted again, because their stock was corrected after the count. 0 while the
+   * stock take is open.
    */
   toCountAgain: number;
 }

@@ -188,7 +188,7 @@ async function scopeOfPull(
   const historyFrom = typeof toldFrom === 'number' ? toldFrom : device.historyFrom;
   if (await isLogCompleteSince(req, changedSince, notedAt))
     return { deletedSince: changedSince, changedSince, historyFrom };
-  // The log may have gaps. If the device wasn't away for long, the clock has jumped, and no time tells what the device
+  // The log may have gaps. If `changedSince` isn't long ago, the clock has jumped, and no time tells what the device
   // has. So it gets all its data again.
   const wasAway = changedSince < now - DAYS_REMEMBERED * DAY;
   return { deletedSince: 0, historyFrom, writtenSince: wasAway ? changedSince - DAY : 0 };

@@ -60,7 +60,7 @@ export function QuantityEditor({ item: { cartKey, name, qty } }: { item: CartIte
 
 /**
  * The discount of a line, in percent or as an amount off each unit. Leaving the editor applies what was typed. Escape
- * and "×" cancel it.
+ * and the Cancel button discard it.
  */
 export function DiscountEditor({ item, effectivePrice }: Pick<PricedLine, 'item' | 'effectivePrice'>) {
   const { cartKey, name, qty } = item;
