@@ -18,7 +18,8 @@ export function StartStockTakeModal({ onClose }: { onClose: () => void }) {
   const [chosenBranch, setBranch] = useState('');
   const [notes, setNotes] = useState('');
   const [, navigate] = useLocation();
-  const branchId = lock?.branchId ?? (Number(chosenBranch) || usual?.id);
+  const proposed = usual?.active === false ? branches[0] : usual;
+  const branchId = lock?.branchId ?? (Number(chosenBranch) || proposed?.id);
 
   async function start(syncId: string) {
     const { id } = await startStockTake({
