@@ -1,5 +1,5 @@
 import { eq } from 'drizzle-orm';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { queries } from '../../database/drizzle.ts';
 import { cashFundsTable, ordersTable, purchaseOrdersTable, usersTable } from '../../database/schema/index.ts';
 import { todayLocalDate } from '../../domain/dates.ts';
@@ -109,6 +109,11 @@ test('a month costs the pay that was earned in it, even if some of it was advanc
     (await ask('GET', `/books/report?${days}`)).body.incomeStatement.totalOperatingExpenses;
   expect(await spentIn('from=2026-10-01&to=2026-10-31')).toBe(800);
   expect(await spentIn('from=2026-11-01&to=2026-11-30')).toBe(2400);
+
+  vi.useFakeTimers({ toFake: ['Date'], now: at('2026-10-30T18:00') });
+  const { incomeStatement, trend } = (await ask('GET', '/books/report?from=2026-10-01&to=2026-10-30')).body;
+  vi.useRealTimers();
+  expect([incomeStatement, trend[5]]).toMatchObject([{ netIncome: -800 }, { netIncome: -800 }]);
 });
 
 test('the opening cash of later shifts is not added to the cash on hand', async () => {

@@ -8,12 +8,13 @@ import {
   productsTable as p,
   purchaseOrdersTable as po,
 } from '../../database/schema/index.ts';
-import { calendarAt, formatLocalDate, startOfDay } from '../../domain/dates.ts';
+import { calendarAt, startOfDay } from '../../domain/dates.ts';
 import { sum } from '../../domain/numbers.ts';
 import { lastRunningDay, periodEnd } from '../../domain/payroll/payPeriods.ts';
 import type { PayrollItem } from '../../domain/payroll/payroll.ts';
 import {
   type BooksReport,
+  booksMonthRange,
   type FinancialPosition,
   type IncomeStatement,
   incomeStatement,
@@ -171,10 +172,9 @@ async function trend(work: Work, range: ReportRange, last: Date): Promise<BooksR
   const { year, month } = calendarAt(last);
   const months: BooksReport['trend'] = [];
   for (let ago = 5; ago >= 0; ago--) {
-    const from = formatLocalDate(startOfDay(year, month - ago, 1));
-    const to = formatLocalDate(startOfDay(year, month - ago + 1, 0));
-    const { netIncome, netSales, totalOperatingExpenses } = await computeIncomeStatement(work, { ...range, from, to });
-    months.push({ month: from.slice(0, 7), netIncome, netSales, totalOperatingExpenses });
+    const days = booksMonthRange(startOfDay(year, month - ago, 1));
+    const { netIncome, netSales, totalOperatingExpenses } = await computeIncomeStatement(work, { ...range, ...days });
+    months.push({ month: days.from.slice(0, 7), netIncome, netSales, totalOperatingExpenses });
   }
   return months;
 }
