@@ -105,7 +105,7 @@ export async function refuseClosedDay(work: Work, userId: number): Promise<void>
     .from(t)
     .where(and(belongsToAccount(work, t), eq(t.userId, userId), t.dayClosed, or(eq(t.dayBucket, today), isPaidNow)));
   if (closed.length === 0) return;
-  // If last night's shift ended this morning and was closed, the person can still come for the next one.
+  // If last night's scheduled shift ended this morning and was closed, the person can still come for the next one.
   const shiftsOn = await shiftsAround(work, userId, today);
   const arrival = { day: today, clockIn: now.getTime(), clockOut: null, durationMinutes: null, branchId: null };
   const { day } = assignToDay(arrival, shiftsOn);

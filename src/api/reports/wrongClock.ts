@@ -7,8 +7,8 @@ import type { RouteRequest } from '../frame/request.ts';
 
 /**
  * Returns the time of the last sale at the tills if it is well ahead of this computer's clock. The clock may have gone
- * back: registers find their takings by time, and would then include those of earlier shifts. Sales of phones are
- * ignored, because a phone's own clock may be ahead. Without `account`, the sales of all accounts are checked.
+ * back: registers find their takings by time, and would then include those of earlier shifts. Sales with ids from
+ * phones are ignored, because a phone's clock may be ahead. Without `account`, the sales of all accounts are checked.
  */
 export async function lastSaleInFuture(
   statements: Statements,

@@ -78,9 +78,10 @@ export function watchScans() {
   /** Whether the last key was the end of a scan. */
   let isAfterScan = false;
   /**
-   * The time when `typed` began, to compute its average speed. If the radio link delays a key, this time moves forward,
-   * so that a delayed scan still counts as fast. Only the part of a pause over `MOST_BETWEEN_KEYS_MS` is left out.
-   * Otherwise digits that a person types after a key for "00" would look like a scan.
+   * The time when `typed` began, to compute its average speed. If the radio link delays a key that still belongs to
+   * `typed`, this time moves forward, so that the scan counts as fast. Only the part of a pause over
+   * `MOST_BETWEEN_KEYS_MS` is left out. Otherwise digits that a person types after a key for "00" would look like a
+   * scan.
    */
   let firstKey = 0;
   let lastKey = 0;

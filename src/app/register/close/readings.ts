@@ -28,8 +28,8 @@ export async function printXReading(read: ReadShift): Promise<void> {
 }
 
 /**
- * Stores a Z-reading and prints it with its number. Throws if the totals of all time did not load, because the figures
- * of a stored reading never change. If the shift's last Z-reading still holds, prints it instead.
+ * Stores a Z-reading and prints it with its number. Throws if it gets no totals of all time. Those of an offline phone
+ * may lack sales. If the shift's last Z-reading still holds, prints it instead.
  */
 export async function takeZReading(read: ReadShift): Promise<void> {
   const { reading, htmlReport, hasTotals } = await makeReading('Z', read);
