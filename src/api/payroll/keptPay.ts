@@ -42,7 +42,8 @@ export async function storeKeptPay(work: Work, userId: number): Promise<void> {
     // Work that ended after the mark, as on payday itself, doesn't count here.
     const clocked = records!.clocked.filter(({ clockOut }) => clockOut && clockOut <= Number(payment.paidAt));
     const pay = computePay({ ...records!, clocked }, period, rules, now, false);
-    // If a clock-out seems to be missing and the pay was not all handed out, the hours can still be corrected.
+    // If somebody paid by the hour seems to have forgotten a clock-out, and the pay was not all handed out, the hours
+    // can still be corrected.
     if (pay?.paid && pay.forgottenClockOuts > 0 && earnedSincePaid(pay) > 0) continue;
     const kept = keptPay(records!, payment, rules, now, payslipOf(payment));
     if (kept) await updateRow(work, t, payment.id, { kept }, withPersonSyncId(work));

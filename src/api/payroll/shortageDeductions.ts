@@ -84,8 +84,8 @@ shortageDeductions.post('/', requireRight('manageStaff'), async (req, res) => {
 // If two devices have closed a register separately, it has two reports but only one shortage.
 
 /**
- * Finds a pending, delayed or approved deduction for this shortage. While there is one, no other can be proposed, and
- * the shortage can't be paid in cash.
+ * Finds a pending, delayed or approved deduction for this shortage. On a device that has one, nobody can propose
+ * another, or enter that the shortage was paid in cash.
  */
 export function findActiveDeduction(work: Work, report: OfRegister): Promise<Stored | undefined> {
   const reports = work.db
