@@ -19,8 +19,7 @@ let isLost = false;
 const holds = new Set([current]);
 /**
  * Controls that have opened a dialog, such as a Delete button that asks first. If their row is deleted, the focus moves
- * to the Delete button of an adjacent row. After a button that acts at once, the row itself gets the focus, so that a
- * second press changes nothing.
+ * to the Delete button of an adjacent row. After a button that acts at once, the row itself gets the focus.
  */
 const asking = new WeakSet<Element>();
 
