@@ -22,7 +22,10 @@ export interface ProductRecord {
   costPrice: number;
   /** The highest cost of a piece for which somebody set or kept the current prices at a delivery. Null if unknown. */
   pricedCost: number | null;
-  /** The stock of the whole shop, goods in transit included, in pieces. It may have decimals or be negative. */
+  /**
+   * The stock in pieces, perhaps with decimals or negative. The API sends that of the whole shop, goods in transit
+   * included. Inventory may replace it with that of one branch.
+   */
   stock: number;
   categoryId: number | null;
   categoryName: string | null;
