@@ -23,7 +23,7 @@ export function indexChoices<Item, Found extends Searchable>(
 ): ChoiceIndex<Item, Found> {
   const entries = items.map((item) => {
     const found = choice(item);
-    const codeText = found.findsPartOfCode ? plain(found.codes?.join('\n') ?? '') : '';
+    const codeText = found.findsPartOfCode ? (found.codes?.join('\n').toLowerCase() ?? '') : '';
     return { ...found, item, words: plain(`${found.name} ${found.note ?? ''}`), codeText };
   });
   return { entries, withCode: indexBarcodes(entries, ({ codes = [] }) => codes) };
