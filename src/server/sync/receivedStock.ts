@@ -66,8 +66,8 @@ export async function applyStockChange(
   const given = await findRestored(work, productsTable, productId, record, arrival);
   const isInGiven = given && !given.isOwn && given.holdsChange;
   if (!(await claimOnce(work, opId)) || isInGiven) {
-    // A change from a closed branch keeps the time when it arrived, because no earlier count of the main branch includes
-    // it.
+    // A change from a closed branch keeps the time when it arrived, because no earlier count of the main branch
+    // includes it.
     if (branchId && !isClosed && typeof at === 'number') {
       await backdateMovement(work, { productId, branchId }, { opId, at });
     }
