@@ -557,13 +557,19 @@ test('each difference of a count is booked once, even if a phone and the office 
   expect(Object.keys(stored.counts).map(Number)).toEqual([rice, salt]);
 });
 
-test('a supplier claim that a phone and the office both settle returns its goods once', async () => {
+/** Four of ten pieces went back to the supplier, and a phone without a connection knows of it. */
+async function openClaim() {
   const { id: productId } = (await office.post('/api/products', { name: 'Milk', stock: 10 })).body;
   const form = { productId, quantity: 4, type: 'return', reason: 'damaged' };
   const claim = `/supplier-returns/${(await office.post('/api/supplier-returns', form)).body.id}`;
   const phone = await openPhone();
   await phone.ask('POST', '/auth/login', { username: office.user.username, password: PASSWORD });
   await phone.goOnline(false);
+  return { productId, claim, phone };
+}
+
+test('a supplier claim that a phone and the office both settle returns its goods once', async () => {
+  const { productId, claim, phone } = await openClaim();
   const replaced = { action: 'replaced', replacedQty: 4 };
   expect((await office.post(`/api${claim}/settle`, replaced)).status).toBe(200);
   await phone.ask('POST', `${claim}/settle`, replaced);
@@ -584,12 +590,7 @@ test.each([
   ['written_off', 'refunded', 'refunded', null, '50.00'],
   ['refunded', 'written_off', 'refunded', null, '50.00'],
 ])('a claim that is %s at the office and %s on a phone is %s', async (atOffice, atPhone, ...expected) => {
-  const { id: productId } = (await office.post('/api/products', { name: 'Milk', stock: 10 })).body;
-  const form = { productId, quantity: 4, type: 'return', reason: 'damaged' };
-  const claim = `/supplier-returns/${(await office.post('/api/supplier-returns', form)).body.id}`;
-  const phone = await openPhone();
-  await phone.ask('POST', '/auth/login', { username: office.user.username, password: PASSWORD });
-  await phone.goOnline(false);
+  const { productId, claim, phone } = await openClaim();
   const settlement = (action: string) => ({ action, replacedQty: 4, refundAmount: 50 });
   expect((await office.post(`/api${claim}/settle`, settlement(atOffice))).status).toBe(200);
   await phone.ask('POST', `${claim}/settle`, settlement(atPhone));
