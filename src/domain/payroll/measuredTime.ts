@@ -68,22 +68,28 @@ export interface RecordPunctuality {
 
 /**
  * How late each time record of one day begins, and how much too early it ends. Within one part of the day only the
- * first record can be late, and only the last can end too early. Somebody who works through the lunch break into the
- * second part is not late for it.
+ * first record can be late, and only the last can end too early. Lateness ends with that part of the day.
  */
 export function punctualityOf(times: readonly AssignedTime[], shifts: DayShifts): RecordPunctuality[] {
   const worked = times.map((time) => shiftWorked(shifts, time.minute));
-  const wasThere = (minute: number, before: number) =>
-    times.slice(0, before).some((time) => time.clockOut && endMinuteOf(time, time.clockOut) > minute);
   return times.map((time, at) => {
     const shift = worked[at]!;
-    const isFirst = shift && worked.indexOf(shift) === at && !wasThere(shift.start, at);
+    const isFirst = shift && worked.indexOf(shift) === at;
     return {
       shift,
-      late: isFirst ? within(shift, time.minute - shift.start) : 0,
+      late: isFirst ? Math.max(0, Math.min(time.minute, shift.end) - dueMinute(shift, shifts, times.slice(0, at))) : 0,
       undertime: shift && worked.lastIndexOf(shift) === at ? undertimeOf(shift, time) : 0,
     };
   });
+}
+
+/**
+ * The minute at which somebody is due for a part of the day. If they have worked through the lunch break into the second
+ * part, they may take the break afterwards, and are due when it is over.
+ */
+function dueMinute({ start }: DayPart, { morning }: DayShifts, before: readonly AssignedTime[]): number {
+  const left = Math.max(...before.map((time) => (time.clockOut ? endMinuteOf(time, time.clockOut) : 0)));
+  return morning && left > start ? left + Math.max(0, start - morning.end) : start;
 }
 
 /** How many minutes before the end of the shift somebody left; 0 while they are still there. */

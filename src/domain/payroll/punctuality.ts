@@ -27,12 +27,15 @@ export function punctualityAt(records: PayRecords, clockIn: number): Punctuality
   if (!came) return { due: null, lateBy: null };
   const arrivals = punctualityOf(ofDay, shiftsOn(came.day));
   const { shift, late } = arrivals.at(-1)!;
-  const start = shift ? shift.start : startWithoutEnd(records, came.day);
+  // Somebody who has worked into this part of the day is due later than its start. `late` counts from that minute.
+  const due = shift && late > 0 ? Math.min(came.minute, shift.end) - late : shift?.start;
+  const start = due ?? startWithoutEnd(records, came.day);
   if (start === null) return { due: null, lateBy: null };
   const isFirst = arrivals.findIndex((arrival) => arrival.shift === shift) === arrivals.length - 1;
   // Somebody who was already there in this part of the day is back from a break, and not late.
   const isBack = shift && came.minute > start && late === 0;
-  return { due: timeOfMinute(start), lateBy: isFirst && !isBack ? came.minute - start : null };
+  const lateBy = shift && start > shift.start ? late : came.minute - start;
+  return { due: timeOfMinute(start), lateBy: isFirst && !isBack ? lateBy : null };
 }
 
 /** How many minutes payroll deducts because somebody came late with this clock-in. */
