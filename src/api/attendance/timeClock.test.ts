@@ -160,6 +160,24 @@ test.each([
   expect(await scan()).toMatchObject({ status: 201, body: { action: 'clock_in' } });
 });
 
+const ONE_PART = { morningClockIn: '22:00', morningClockOut: '06:00', afternoonClockIn: null, afternoonClockOut: null };
+const TWO_PARTS = { ...ONE_PART, morningClockOut: '02:00', afternoonClockIn: '02:30', afternoonClockOut: '06:00' };
+
+test.each([
+  ['leaves after their night', ONE_PART, '06:05', { action: 'clock_out', alreadyRecorded: true, dayClosed: true }],
+  ['comes for the next night', ONE_PART, '21:50', { action: 'clock_in' }],
+  ['comes back for the second part of the night', TWO_PARTS, '02:30', { action: 'clock_in' }],
+])('after a night was closed, only an arrival clocks in: a person who %s', async (...given) => {
+  const [, hours, scanned, expected] = given;
+  await shop.ask('POST', '/user-schedules', { userId: 2, slot: 1, daysOfWeek: '0,1,2,3,4,5,6', ...hours });
+  vi.setSystemTime(instantOn('2026-12-23', '22:00'));
+  await scan();
+  vi.setSystemTime(instantOn('2026-12-24', '01:00'));
+  await shop.ask('POST', '/attendance/close-day', { userId: 2, date: '2026-12-23' });
+  vi.setSystemTime(instantOn('2026-12-24', scanned));
+  expect((await scan()).body).toMatchObject(expected);
+});
+
 test('a clock-in on a reopened day pays no hour twice', async () => {
   await scan();
   await shop.ask('POST', '/user-schedules', {

@@ -98,7 +98,8 @@ async function scanBadge(work: Work, badge: string): Promise<AttendanceScanResul
   }
   // A closed day has a clock-out that may be in the future.
   const isOver = ({ clockOut, dayClosed }: StoredRecord) => wasJustNow(clockOut) && (dayClosed || clockOut! <= now);
-  const ended = (await latestRecords(work, id, now)).find(isOver);
+  const records = await latestRecords(work, id, now);
+  const ended = records.find(isOver);
   const shift = ended && (await endedShift(work, ended));
   // If the last answer asked the person whether they have just arrived, another scan after a moment means yes.
   if (shift && (shift.isWholeDuty !== false || wasJustNow(ended.clockOut, ASKED_COOLDOWN_MS))) {
@@ -107,10 +108,24 @@ async function scanBadge(work: Work, badge: string): Promise<AttendanceScanResul
   }
 
   await refuseClosedDay(work, id);
+  const [latest] = records;
+  if (latest?.dayClosed && (await isLeaving(work, latest, now))) {
+    const known = { action: 'clock_out', alreadyRecorded: true, dayClosed: true } as const;
+    return { ...known, user: leaving, recordId: latest.id, clockTime: latest.clockOut!.toISOString() };
+  }
   const record = await clockIn(work, user, now, { notes: 'Scanned at login screen', createdByName: '(barcode scan)' });
   const { due, ...late } = await loadPunctuality(work, record);
   const clockTime = now.toISOString();
   return { action: 'clock_in', user: { ...leaving, scheduledClockIn: due }, recordId: record.id, clockTime, ...late };
+}
+
+/**
+ * Whether somebody whose latest day is closed seems to scan because they leave. They are clocked out already, so the scan
+ * must not clock them in.
+ */
+async function isLeaving(work: Work, { userId, clockIn }: StoredRecord, now: Date): Promise<boolean> {
+  const shiftsOn = await shiftsAround(work, userId, formatLocalDate(clockIn));
+  return isLateClockOut(clockIn.getTime(), now.getTime(), shiftsOn);
 }
 
 async function endedShift(

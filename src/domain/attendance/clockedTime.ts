@@ -131,7 +131,7 @@ export function isClockOutForgotten(
   return late > clockIn + LONGEST_SHIFT && late > latestEnd(clockIn, shiftsOn);
 }
 
-/** Whether a scan seems to be a late clock-out and not the arrival for the next duty. */
+/** Whether a scan after the end of a duty seems to be a late clock-out, and not the arrival for the next duty. */
 export function isLateClockOut(clockIn: number, clockOut: number, shiftsOn: (day: string) => DayShifts): boolean {
   const { day, end } = dutyOf(clockIn, shiftsOn);
   const tomorrow = addDays(day, 1);
@@ -139,5 +139,5 @@ export function isLateClockOut(clockIn: number, clockOut: number, shiftsOn: (day
   // If no next duty is scheduled after this one, as before a day off or after a 24-hour duty, they may still come back
   // for another night, twelve hours later.
   const start = next > end && next < Infinity ? next : end + LONGEST_SHIFT;
-  return clockOut - end < start - clockOut;
+  return clockOut >= end && clockOut - end < start - clockOut;
 }

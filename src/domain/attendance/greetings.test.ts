@@ -41,6 +41,11 @@ test.each<[Partial<AttendanceScanResult>, string, string | undefined]>([
     'Ana is already clocked out',
     "Recorded at 08:05 — scan again in a moment if this wasn't you.",
   ],
+  [
+    { action: 'clock_out', alreadyRecorded: true, dayClosed: true },
+    'Ana is already clocked out',
+    'Your last shift is closed for payroll. If you are here for another one, ask an admin to clock you in.',
+  ],
 ])('%j is greeted "%s"', (result, title, detail) => {
   expect(greetingFor(scanned(result))).toMatchObject({ title, ...(detail && { detail }) });
 });

@@ -24,9 +24,15 @@ export function greetingFor({ action, alreadyRecorded, user, clockTime, ...resul
     };
   }
   if (alreadyRecorded) {
+    const title = `${name} is already clocked ${action === 'clock_in' ? 'in' : 'out'}`;
+    if (result.dayClosed) {
+      const detail =
+        'Your last shift is closed for payroll. If you are here for another one, ask an admin to clock you in.';
+      return { kind: 'warning', title, detail };
+    }
     return {
       kind: 'info',
-      title: `${name} is already clocked ${action === 'clock_in' ? 'in' : 'out'}`,
+      title,
       detail: `Recorded at ${time} — scan again in a moment if this wasn't you.`,
     };
   }

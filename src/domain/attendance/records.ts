@@ -31,8 +31,10 @@ export interface AttendanceRecord extends Partial<Punctuality> {
 /** The result of a badge scan at the time clock. */
 export interface AttendanceScanResult {
   action: 'clock_in' | 'clock_out';
-  /** Set if the badge was scanned twice. Then this result repeats the result of the first scan. */
+  /** Set if this scan has stored nothing. Usually the badge was scanned twice, and this result repeats the first one. */
   alreadyRecorded?: true;
+  /** Set if the person leaves after their day was closed for payroll, which has stored the clock-out already. */
+  dayClosed?: true;
   user: { id: number; fullName: string; scheduledClockIn?: string | null };
   recordId: number;
   clockTime: string;
