@@ -54,6 +54,17 @@ test('a sale on credit needs no mouse, and the customer can pay all of it later'
   await page.getByText('After this sale: ₱48.83').waitFor();
   await scan(page, RICE);
   await page.getByText('After this sale: ₱48.83').waitFor();
+  // Somebody who types another name and deletes it again has chosen nobody.
+  await typeSlowly(page, 'Al');
+  await page.keyboard.press('Backspace');
+  await page.keyboard.press('Backspace');
+  await page.getByRole('option', { name: 'Aling Nena' }).waitFor();
+  expect(await page.getByText('After this sale').count()).toBe(0);
+  await scan(page, RICE);
+  expect(await page.getByText('After this sale').count()).toBe(0);
+  await typeSlowly(page, 'Mang Ben');
+  await page.keyboard.press('Enter');
+  await page.getByText('After this sale: ₱48.83').waitFor();
   // A scan doesn't bring back a customer who was removed.
   await page.getByRole('button', { name: 'Change customer' }).click();
   await scan(page, RICE);

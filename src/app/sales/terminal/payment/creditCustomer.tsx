@@ -40,6 +40,8 @@ export function CreditCustomer({
   const chosen = useDebtor(customers);
   /** The customer whom the current search has discarded. */
   const discarded = useRef<Customer>(undefined);
+  /** Whether the search was changed by keys, and not by the page, which puts the old text back after a scan. */
+  const isTyped = useRef(false);
   function choose(customer?: Customer) {
     discarded.current = undefined;
     onType?.('');
@@ -56,7 +58,12 @@ export function CreditCustomer({
   }
   return (
     <div className="space-y-4">
-      <div ref={field}>
+      <div
+        ref={field}
+        onInput={({ isTrusted }) => {
+          isTyped.current = isTrusted;
+        }}
+      >
         <Field label="Customer (search by name or phone)">
           <Picker
             label="Customer (search by name or phone)"
@@ -76,7 +83,10 @@ export function CreditCustomer({
               if (chosen) {
                 choose();
                 if (text) discarded.current = chosen;
-              } else if (discarded.current && (!text || text === discarded.current.name)) choose(discarded.current);
+              } else if (discarded.current && (!text || text === discarded.current.name)) {
+                // Somebody who deletes what they have typed wants nobody.
+                choose(isTyped.current && !text ? undefined : discarded.current);
+              }
               onType?.(text);
             }}
             addNew={(name, take) => <NewCustomer key={name} name={name} onAdded={take} />}
