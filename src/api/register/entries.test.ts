@@ -257,8 +257,8 @@ test('a deleted hand-off gives the account back, unless the register is closed o
     return expectedMoney({ registers: [await register()], ...taken }).expectedEwallet;
   };
   expect((await device.ask('DELETE', await handOff())).body.ewalletOpenings).toMatchObject([
-    { accountId: 'B', openAmount: 20 },
     { accountId: 'A', openAmount: 500 },
+    { accountId: 'B', openAmount: 20 },
   ]);
   expect(await expected()).toBe(520);
 
