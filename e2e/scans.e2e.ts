@@ -146,12 +146,22 @@ test('a fund entry gets the day that was typed, and never one from a scan', asyn
   const today = formatLocalDate();
   const type = (keys: string) => page.keyboard.type(keys, { delay: 90 });
   const save = () => press(page, 'Save Entry');
+  const typeCorrected = (keys: string, rest: string) =>
+    type(keys)
+      .then(() => page.keyboard.press('Backspace'))
+      .then(() => type(rest));
   const ways: [enterDay: () => Promise<void>, day: string][] = [
     [() => type('122325\n'), '2025-12-23'],
     [() => type('12222025').then(save), '2025-12-22'],
     [() => type('2/1/2025\n'), '2025-02-01'],
     [() => type('12/3/25').then(save), '2025-12-03'],
-    [() => type('1/3').then(() => page.keyboard.press('Backspace').then(() => type('4/2025\n'))), '2025-01-04'],
+    [() => typeCorrected('1/3', '4/2025\n'), '2025-01-04'],
+    // After a complete day, Backspace clears the year.
+    [() => typeCorrected('12/25', '2025\n'), '2025-12-25'],
+    [() => typeCorrected('1/15', '2025\n'), '2025-01-15'],
+    [() => typeCorrected('1/16/', '2025\n'), '2025-01-16'],
+    // Somebody types almost as fast as a scanner.
+    [() => scanWith({ lastKeys: [], msPerKey: 65 }, page, '2/5/2025').then(save), '2025-02-05'],
     // Day and year only.
     [() => page.keyboard.press('ArrowRight').then(() => type('3/25\n')), `2025${today.slice(4, 8)}03`],
     // Month and year stay as they are.

@@ -2,7 +2,6 @@ import { type KeyboardEvent, useContext, useLayoutEffect, useRef } from 'react';
 import { cx, look } from './classes.ts';
 import { type Control, Labelled } from './fields.tsx';
 import { INCOMPLETE_DATE } from './halfTypedDates.ts';
-import { isAmidScan } from './scans.ts';
 import { useTypedChoice } from './typedChoice.ts';
 import { readTypedDate } from './typedDate.ts';
 
@@ -12,8 +11,7 @@ import { readTypedDate } from './typedDate.ts';
  */
 export function DateInput({ value, className, onChange, ...rest }: Omit<Control<'input'>, 'type'>) {
   const field = useRef<HTMLInputElement>(null);
-  /** The characters typed in a row, and the date that the field had before them. */
-  const typed = useRef({ keys: '', old: '' });
+  const typed = useRef<TypedKeys>({ keys: '', old: '' });
   const { typing, watching } = useTypedChoice(tell);
   useLayoutEffect(() => {
     const { current } = field;
@@ -33,10 +31,10 @@ export function DateInput({ value, className, onChange, ...rest }: Omit<Control<
 
   /** Corrects a date that was typed with separators. Returns false if the rest of it may still follow. */
   function correctDate(date: HTMLInputElement, isDone: boolean): boolean {
-    const { keys, old } = typed.current;
+    const { keys, old, removed } = typed.current;
     const hasYear = /\d{4}$/.test(keys);
     if (isDone || hasYear) typed.current.keys = '';
-    const day = readTypedDate(keys, old, date.value);
+    const day = readTypedDate(keys, removed === undefined ? old : '', date.value, removed);
     if (day === undefined) return true;
     if (!day && !isDone && !hasYear) return false;
     // If there is no such date, clear what the browser made of the keys.
@@ -47,20 +45,22 @@ export function DateInput({ value, className, onChange, ...rest }: Omit<Control<
     return true;
   }
 
-  function watchKeys({ key, ctrlKey, metaKey, nativeEvent, currentTarget: date }: KeyboardEvent<HTMLInputElement>) {
+  function watchKeys({ key, ctrlKey, metaKey, currentTarget: date }: KeyboardEvent<HTMLInputElement>) {
     if (/^(Shift|Tab|Enter)$/.test(key)) return;
     date.setCustomValidity('');
-    const { keys } = typed.current;
-    // Backspace empties the part that has the cursor, and the rest of the date may follow.
+    const { keys, old, removed } = typed.current;
+    // Backspace empties the part that has the cursor. After a complete day that is the year, so the day may still apply.
     if (key === 'Backspace' && /\W/.test(keys)) {
-      typed.current = { keys: keys.replace(/\w+$/, ''), old: '' };
+      const [part] = /\w*$/.exec(keys)!;
+      // Somebody who began in the day has typed the year: "3/25".
+      const isYear = date.value.startsWith('00') && Number(part) <= 31;
+      typed.current = { keys: keys.replace(/\w+$/, ''), old, removed: isYear ? '' : part || removed || '' };
       return;
     }
     // Arrow keys change the date that the field shows.
     if (key.length > 1 || ctrlKey || metaKey) return void correctDate(date, true);
-    if (!keys) typed.current.old = date.value;
-    // A barcode may have separators, too.
-    if (/\w/.test(key) || (keys && !isAmidScan(nativeEvent))) typed.current.keys += key;
+    if (!keys) typed.current = { keys, old: date.value };
+    if (keys || /\w/.test(key)) typed.current.keys += key;
   }
 
   return (
@@ -72,13 +72,24 @@ export function DateInput({ value, className, onChange, ...rest }: Omit<Control<
       className={cx(look.field, className)}
       onKeyDown={watchKeys}
       onPointerDown={({ currentTarget }) => correctDate(currentTarget, true)}
-      onChange={({ currentTarget }) => {
+      onChange={({ currentTarget, nativeEvent }) => {
         currentTarget.setCustomValidity('');
+        // The keys were a scan, and the page has put the old date back.
+        if (!nativeEvent.isTrusted) typed.current.keys = '';
         if (!typing.current) tell(false);
       }}
       {...rest}
     />
   );
+}
+
+interface TypedKeys {
+  /** The characters typed in a row. */
+  keys: string;
+  /** The date that the field had before them. */
+  old: string;
+  /** The part that Backspace has removed from `keys`. */
+  removed?: string;
 }
 
 /** Turns the year 26 into 2026, and the 85 of a birthday into 1985. */

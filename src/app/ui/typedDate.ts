@@ -5,19 +5,23 @@ const SEPARATORS = /[/.-]+/;
 /**
  * Reads a date that was typed with separators, such as "2/1/2026". Returns "" if there is no such date, and undefined
  * if no separator stands between digits. Missing parts come from the `old` date. If the field was empty, they come from
- * the date that the browser has `read` from the keys.
+ * the date that the browser has `read` from the keys. If Backspace has `removed` the second part, and only a year
+ * follows, that part still applies.
  *
  * Browsers ignore separators: after "2/1", they take the 2 of the year for the second digit of the day.
  */
-export function readTypedDate(keys: string, old: string, read: string): string | undefined {
+export function readTypedDate(keys: string, old: string, read: string, removed = ''): string | undefined {
   if (!/\d[/.-]+\d/.test(keys)) return undefined;
   const [oldYear = '', oldMonth = '', oldDay = ''] = (old || read).split('-');
   const monthFirst = isMonthFirst();
   // After two digits the browser shows the next part, so the year may follow without a separator.
   const parts = keys.replace(/\d{4}$/, '/$&').split(SEPARATORS);
-  // Somebody clicked the second part and typed from there. The first part stays as it was.
   const reachesYear = read.startsWith('00') || /\d{4}$/.test(keys);
-  if (parts.length === 2 && reachesYear) parts.unshift(monthFirst ? oldMonth : oldDay);
+  if (parts.length === 2 && reachesYear) {
+    if (removed) parts.splice(1, 0, removed);
+    // Somebody clicked the second part and typed from there. The first part stays as it was.
+    else parts.unshift(monthFirst ? oldMonth : oldDay);
+  }
   const [first, second, year, ...rest] = parts;
   const [month, day] = monthFirst ? [first, second] : [second, first];
   const date = [
