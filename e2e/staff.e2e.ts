@@ -61,7 +61,7 @@ test('an owner can add a staff member, then their hours and pay in the same dial
 
   await editor.getByLabel('Hire Date').focus();
   await page.keyboard.type('13/1/2026\n', { delay: 90 });
-  await editor.getByText('This date is incomplete or does not exist.').waitFor();
+  await editor.getByText('13/1/2026 is not a date.').waitFor();
   await page.keyboard.type('1/13/2026', { delay: 90 });
   await editor.getByLabel('Address').fill('27 Bonifacio Street');
   await page.keyboard.press('Enter');

@@ -1,9 +1,9 @@
 import { type KeyboardEvent, useContext, useLayoutEffect, useRef } from 'react';
 import { cx, look } from './classes.ts';
 import { type Control, Labelled } from './fields.tsx';
-import { INCOMPLETE_DATE } from './halfTypedDates.ts';
+import { toast } from './toast.tsx';
 import { useTypedChoice } from './typedChoice.ts';
-import { readTypedDate } from './typedDate.ts';
+import { readTypedDate, refusalOfDate } from './typedDate.ts';
 
 /**
  * A date that people type. `onChange` receives the day when they pause, press Enter or leave the field. The field takes
@@ -31,29 +31,34 @@ export function DateInput({ value, className, onChange, ...rest }: Omit<Control<
 
   /** Corrects a date that was typed with separators. Returns false if the rest of it may still follow. */
   function correctDate(date: HTMLInputElement, isDone: boolean): boolean {
+    // The page has removed what a scanner typed into the empty field.
+    if (!date.value && !date.validity.badInput) typed.current.keys = '';
     const { keys, old, removed } = typed.current;
     const hasYear = /\d{4}$/.test(keys);
     if (isDone || hasYear) typed.current.keys = '';
     const day = readTypedDate(keys, removed === undefined ? old : '', date.value, removed);
     if (day === undefined) return true;
     if (!day && !isDone && !hasYear) return false;
-    // If there is no such date, clear what the browser made of the keys.
-    if (day || hasYear || date.value) {
-      date.value = day;
-      date.setCustomValidity(day ? '' : INCOMPLETE_DATE);
+    if (day) date.value = day;
+    else if (date.value || hasYear) {
+      // There is no such date. The old one comes back, and a form refuses once, in case nobody has read the message.
+      const refusal = refusalOfDate(keys);
+      date.value = old;
+      date.setCustomValidity(refusal);
+      toast(refusal);
     }
     return true;
   }
 
   function watchKeys({ key, ctrlKey, metaKey, currentTarget: date }: KeyboardEvent<HTMLInputElement>) {
     if (/^(Shift|Tab|Enter)$/.test(key)) return;
-    date.setCustomValidity('');
     const { keys, old, removed } = typed.current;
-    // Backspace empties the part that has the cursor. After a complete day that is the year, so the day may still apply.
+    // Backspace empties the part that has the cursor. After "12/25" that is the year, so `removed` keeps the day.
     if (key === 'Backspace' && /\W/.test(keys)) {
       const [part] = /\w*$/.exec(keys)!;
-      // Somebody who began in the day has typed the year: "3/25".
-      const isYear = date.value.startsWith('00') && Number(part) <= 31;
+      // If the typing began in the day, this is a year: "15/2025". In "3/25", browsers take the 2 for a part of the day.
+      const year = Number.parseInt(date.value, 10);
+      const isYear = Number(part) === year || (year < 100 && Number(part) <= 31);
       typed.current = { keys: keys.replace(/\w+$/, ''), old, removed: isYear ? '' : part || removed || '' };
       return;
     }
@@ -61,6 +66,8 @@ export function DateInput({ value, className, onChange, ...rest }: Omit<Control<
     if (key.length > 1 || ctrlKey || metaKey) return void correctDate(date, true);
     if (!keys) typed.current = { keys, old: date.value };
     if (keys || /\w/.test(key)) typed.current.keys += key;
+    // A whole new date lifts a refusal. A new day alone doesn't, because the old month and year may be wrong.
+    if (typed.current.keys.length > 5) date.setCustomValidity('');
   }
 
   return (
@@ -73,11 +80,17 @@ export function DateInput({ value, className, onChange, ...rest }: Omit<Control<
       onKeyDown={watchKeys}
       onPointerDown={({ currentTarget }) => correctDate(currentTarget, true)}
       onChange={({ currentTarget, nativeEvent }) => {
-        currentTarget.setCustomValidity('');
         // The keys were a scan, and the page has put the old date back.
         if (!nativeEvent.isTrusted) typed.current.keys = '';
-        if (!typing.current) tell(false);
+        if (typing.current) return;
+        // Somebody has chosen a day from the browser's calendar.
+        if (currentTarget.value) currentTarget.setCustomValidity('');
+        tell(false);
       }}
+      // A native form refuses only once, too: the date is valid again when the person leaves the field.
+      onInvalid={({ currentTarget }) =>
+        currentTarget.addEventListener('blur', () => currentTarget.setCustomValidity(''), { once: true })
+      }
       {...rest}
     />
   );
@@ -88,7 +101,7 @@ interface TypedKeys {
   keys: string;
   /** The date that the field had before them. */
   old: string;
-  /** The part that Backspace has removed from `keys`. */
+  /** The day that Backspace has removed from `keys`; "" if it was something else, undefined before a Backspace. */
   removed?: string;
 }
 

@@ -1,13 +1,17 @@
-export const INCOMPLETE_DATE = 'This date is incomplete or does not exist. Type month, day and year.';
+const INCOMPLETE_DATE = 'This date is incomplete or does not exist. Type month, day and year.';
 
 /**
  * Throws an error if a date is only half typed, because its field counts as empty and the form would be saved without
- * the date. Native forms check this automatically.
+ * the date. If somebody typed a day that doesn't exist, the error is thrown once: the field has its old date again, but
+ * they may not have seen that. Native forms check both automatically.
  */
 export function refuseHalfTypedDates(box: HTMLElement | null) {
   const dates = box?.querySelectorAll<HTMLInputElement>('input[type="date"]') ?? [];
   const halfTyped = [...dates].find(({ validity }) => validity.badInput || validity.customError);
   if (!halfTyped) return;
+  const { validity, validationMessage } = halfTyped;
+  const reason = validity.customError ? validationMessage : INCOMPLETE_DATE;
+  halfTyped.setCustomValidity('');
   halfTyped.focus();
-  throw new Error(INCOMPLETE_DATE);
+  throw new Error(reason);
 }

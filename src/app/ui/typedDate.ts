@@ -32,6 +32,10 @@ export function readTypedDate(keys: string, old: string, read: string, removed =
   return rest.length === 0 && isCalendarDay(date) && date > '0001' ? date : '';
 }
 
+/** The message for typed keys that are no date. */
+export const refusalOfDate = (keys: string): string =>
+  `${keys} is not a date. Nothing was changed. Type ${isMonthFirst() ? 'month/day' : 'day/month'}/year.`;
+
 /**
  * Whether date fields show the month before the day. On Windows that is a setting of the system, and `Intl` doesn't
  * know it. So this measures two fields: a part on a line of its own needs one line less if it comes first.
