@@ -19,7 +19,7 @@ import {
   isLogCompleteSince,
   lastChangeTime,
 } from './changeTracking.ts';
-import { findDevice, noteVisit, type PairedDevice, pairDevice } from './devices.ts';
+import { authenticateDevice, noteVisit, type PairedDevice, pairDevice } from './devices.ts';
 import { applyEntries } from './push.ts';
 import { addMissingSyncIds, hasHistoryBefore, type SnapshotScope, snapshotOf } from './snapshot.ts';
 
@@ -29,7 +29,7 @@ export function deviceSync(dispatch: Dispatch): RouterShim {
 
   sync.post('/push', async (req, res) => {
     // A removed device gets 401, not 403, because it then keeps its unsent changes until somebody signs in on it again.
-    const device = await findDevice(req, 401);
+    const device = await authenticateDevice(req, 401);
     await refuseIfRestored(req);
     const { entries } = req.body;
     if (!Array.isArray(entries) || entries.length > MOST_ENTRIES) {
@@ -50,7 +50,7 @@ export function deviceSync(dispatch: Dispatch): RouterShim {
         const head = { pulledAt, deviceNumber: device.number, syncToken, windowed: false };
         return res.json<unknown>(new StreamedAnswer(snapshotOf(req, head, { isIdentity: true, historyFrom: 0 })));
       }
-      const device = await findDevice(req, 403);
+      const device = await authenticateDevice(req, 403);
       await refuseIfRestored(req);
       const notedAt = await addLogCheckpoint(req);
       const scope = { ...(await scopeOfPull(req, device, pulledAt.getTime(), notedAt)), from: placeIn(req.body.from) };
@@ -64,7 +64,7 @@ export function deviceSync(dispatch: Dispatch): RouterShim {
   );
 
   sync.get('/remittance-reference-backfill', async (req, res) => {
-    await findDevice(req, 403);
+    await authenticateDevice(req, 403);
     const limit = Math.min(Number(req.query.limit) || MOST_REFERENCES, MOST_REFERENCES);
     const rows = await req.db
       .select()
@@ -77,7 +77,7 @@ export function deviceSync(dispatch: Dispatch): RouterShim {
 
   for (const [path, localPath] of HISTORY_READS) {
     sync.get(path, async (req, res) => {
-      await findDevice(req, 403);
+      await authenticateDevice(req, 403);
       const query = /\?.*/s.exec(req.url)?.[0] ?? '';
       const headers = { 'x-orvek-tz': req.header('x-orvek-tz') ?? '' };
       const session = await administratorSession(req);

@@ -3,7 +3,7 @@ import { deviceIdOf } from '../../api/frame/guards.ts';
 import type { RouteRequest } from '../../api/frame/request.ts';
 import { refuse } from '../../api/frame/response.ts';
 import type { Work } from '../../api/frame/work.ts';
-import type { Row } from '../../database/database.ts';
+import type { Row, Statements } from '../../database/database.ts';
 import { verifyOwner } from '../accountRecords.ts';
 import { newSecret } from '../sessions.ts';
 
@@ -11,6 +11,8 @@ import { newSecret } from '../sessions.ts';
 export interface PairedDevice {
   /** Selects the range from which the device takes the ids of new rows. */
   number: number;
+  /** The account to which the device belongs. */
+  orvekAccountId: number;
   /** The time from which the device has sales and other history. */
   historyFrom: number;
   lastSeenAt: number;
@@ -30,8 +32,6 @@ export const DEVICES_TABLE = `
     UNIQUE (orvek_account_id, device_id)
   );`;
 
-type Asking = Work & Pick<RouteRequest, 'header'>;
-
 const COLUMNS = 'number, orvek_account_id, history_from, last_seen_at';
 
 /**
@@ -39,14 +39,16 @@ const COLUMNS = 'number, orvek_account_id, history_from, last_seen_at';
  * later requests.
  */
 export async function pairDevice(req: RouteRequest): Promise<{ device: PairedDevice; syncToken: string }> {
-  const { email, secret: password } = credentialsOf(req);
+  const { email, secret: password } = credentialsOf(req.header('authorization'));
   const account = await verifyOwner(req, email, password);
   const deviceId = deviceIdOf(req) ?? refuse(400, 'This device does not tell its id.');
   const platform = req.header('x-orvek-device-platform') ?? null;
   const syncToken = newSecret();
   const values = [account.id, deviceId, platform, hash('sha256', syncToken), Date.now()];
   const [row = []] = await req.transaction(({ sql }) => sql.all(PAIR, values));
-  return { device: deviceIn(req, row), syncToken };
+  const device = deviceIn(row);
+  req.orvekAccountId = device.orvekAccountId;
+  return { device, syncToken };
 }
 
 const PAIR = `
@@ -57,14 +59,28 @@ const PAIR = `
   RETURNING ${COLUMNS}`;
 
 /**
- * Finds the device by the token that a request brings, and runs the request for the account of that device. The e-mail
- * address beside the token is ignored, because the owner may have changed it since.
+ * Authenticates the device that sends a request, and runs the request for the account of that device. `statusOfRevoked`
+ * is the status of the refusal if the device was removed from its account.
  */
-export async function findDevice(req: Asking, statusOfRevoked: 401 | 403): Promise<PairedDevice> {
-  const [row] = await req.sql.all(
+export async function authenticateDevice(req: RouteRequest, statusOfRevoked: 401 | 403): Promise<PairedDevice> {
+  const device = await findDevice(req.sql, req.header('authorization'), statusOfRevoked);
+  req.orvekAccountId = device.orvekAccountId;
+  return device;
+}
+
+/**
+ * Finds the device by the token in the `authorization` header of its request. An unknown or removed device is refused.
+ * The e-mail address beside the token is ignored, because the owner may have changed it since.
+ */
+export async function findDevice(
+  sql: Statements,
+  authorization: string | undefined,
+  statusOfRevoked: 401 | 403,
+): Promise<PairedDevice> {
+  const [row] = await sql.all(
     `SELECT ${COLUMNS}, revoked_at FROM paired_devices WHERE token_hash = ?
        AND EXISTS (SELECT 1 FROM orvek_accounts WHERE id = orvek_account_id AND deleted_at IS NULL)`,
-    [hash('sha256', credentialsOf(req).secret)],
+    [hash('sha256', credentialsOf(authorization).secret)],
   );
   // If the token is unknown, the device may also have been paired after the backup from which this server was restored.
   if (!row) return refuse(401, 'This device is not signed in.', { isRemoved: true });
@@ -72,12 +88,16 @@ export async function findDevice(req: Asking, statusOfRevoked: 401 | 403): Promi
   if (revokedAt !== null) {
     refuse(statusOfRevoked, 'This device was removed from the account. Sign in again to use it.', { isRemoved: true });
   }
-  return deviceIn(req, row);
+  return deviceIn(row);
 }
 
-function deviceIn(work: Work, [number, orvekAccountId, historyFrom, lastSeenAt]: Row): PairedDevice {
-  work.orvekAccountId = Number(orvekAccountId);
-  return { number: Number(number), historyFrom: Number(historyFrom), lastSeenAt: Number(lastSeenAt) };
+function deviceIn([number, orvekAccountId, historyFrom, lastSeenAt]: Row): PairedDevice {
+  return {
+    number: Number(number),
+    orvekAccountId: Number(orvekAccountId),
+    historyFrom: Number(historyFrom),
+    lastSeenAt: Number(lastSeenAt),
+  };
 }
 
 const MINUTE = 60_000;
@@ -93,8 +113,8 @@ export async function noteVisit(work: Work, device: PairedDevice, historyFrom: n
 }
 
 /** Reads the credentials from the HTTP Basic header of a request. They are in UTF-8. */
-function credentialsOf(req: Asking): { email: string; secret: string } {
-  const [, encoded = ''] = /^Basic ([\w+/]+=*)$/i.exec(req.header('authorization') ?? '') ?? [];
+function credentialsOf(authorization = ''): { email: string; secret: string } {
+  const [, encoded = ''] = /^Basic ([\w+/]+=*)$/i.exec(authorization) ?? [];
   const [, email = '', secret = ''] = /^([^:]*):(.*)$/s.exec(Buffer.from(encoded, 'base64').toString()) ?? [];
   return email && secret ? { email, secret } : refuse(401, 'Not authenticated');
 }
