@@ -13,6 +13,7 @@ import {
 } from '../../database/schema/index.ts';
 import type { ClockedTime } from '../../domain/attendance/clockedTime.ts';
 import { addDays } from '../../domain/dates.ts';
+import { groupedBy } from '../../domain/groups.ts';
 import type { ApprovedHours, PayRecords, PayRules } from '../../domain/payroll/payRecords.ts';
 import { belongsToAccount } from '../frame/changes.ts';
 import type { Work } from '../frame/work.ts';
@@ -134,12 +135,7 @@ function approvedHours({ type, hours, multiplier }: { type: string; hours: strin
 
 /** Groups rows by person. Returns a function that gives the rows of one person, in the order in which they came. */
 function ofEach<T extends { userId: number }>(rows: readonly T[]): (userId: number) => T[] {
-  const people = new Map<number, T[]>();
-  for (const row of rows) {
-    const ofPerson = people.get(row.userId);
-    if (ofPerson) ofPerson.push(row);
-    else people.set(row.userId, [row]);
-  }
+  const people = groupedBy(rows, ({ userId }) => userId);
   return (userId) => people.get(userId) ?? [];
 }
 

@@ -1,5 +1,6 @@
 import { WEEKDAYS } from '../../domain/attendance/schedules.ts';
 import { formatClockTime, formatDay, formatLocalDate } from '../../domain/dates.ts';
+import { groupedBy } from '../../domain/groups.ts';
 import { html, type Markup } from '../../domain/html.ts';
 import { sum } from '../../domain/numbers.ts';
 import { DAY_STATUS_LABELS, type DailyBreakdownEntry, type PayrollItem } from '../../domain/payroll/payroll.ts';
@@ -86,11 +87,9 @@ ${byDay(entries).map(
 export const missedMinutes = (minutes?: number) => (minutes ? html`<b class="red">${minutes}</b>` : '');
 
 /** Groups the entries by day. */
-function byDay(entries: readonly DailyBreakdownEntry[]): DailyBreakdownEntry[][] {
-  const days = new Map<string, DailyBreakdownEntry[]>();
-  for (const entry of entries) days.set(entry.date, [...(days.get(entry.date) ?? []), entry]);
-  return [...days.values()];
-}
+const byDay = (entries: readonly DailyBreakdownEntry[]): DailyBreakdownEntry[][] => [
+  ...groupedBy(entries, ({ date }) => date).values(),
+];
 
 function clockTimes({ clockIn, clockOut }: DailyBreakdownEntry): Markup | string {
   if (!clockIn) return '—';

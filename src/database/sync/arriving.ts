@@ -1,5 +1,6 @@
 import { getTableColumns, getTableName, is, SQL } from 'drizzle-orm';
 import type { SQLiteColumn, SQLiteTable } from 'drizzle-orm/sqlite-core';
+import { groupedBy } from '../../domain/groups.ts';
 import { CONSTRAINT_VIOLATED, DatabaseError, type Statements } from '../database.ts';
 import { hasIdsLeftAfter, isIdOf, nextRowIds } from '../rowIds.ts';
 import {
@@ -156,13 +157,7 @@ async function updateRows(
     const fields = Object.keys(values).filter((field) => field !== 'id' && !onlyWhenNew.includes(field));
     return fields.map((field) => columns[field]!.name);
   };
-  const alike = new Map<string, ArrivingRow[]>();
-  for (const row of rows) {
-    const names = namesOf(row).join();
-    const ofNames = alike.get(names) ?? [];
-    alike.set(names, ofNames);
-    ofNames.push(row);
-  }
+  const alike = groupedBy(rows, (row) => namesOf(row).join());
   for (const [names, ofNames] of alike) {
     if (!names) continue;
     await storeTogether(tx, table, ofNames, arrival, (together) =>

@@ -1,4 +1,5 @@
 import { formatLocalDate } from '../dates.ts';
+import { groupedBy } from '../groups.ts';
 import { sum } from '../numbers.ts';
 import { computePayPeriod } from '../payroll/payPeriods.ts';
 import { type ChosenPeriod, type Days, periodDays } from '../period.ts';
@@ -23,11 +24,7 @@ export interface AttendanceDayGroup {
 
 /** Groups time records by person and day. The day with the latest first clock-in is listed first. */
 export function groupAttendanceByDay(records: readonly AttendanceRecord[]): AttendanceDayGroup[] {
-  const days = new Map<string, AttendanceRecord[]>();
-  for (const record of records) {
-    const key = `${formatLocalDate(record.clockIn)}|${record.userId}`;
-    days.set(key, [...(days.get(key) ?? []), record]);
-  }
+  const days = groupedBy(records, ({ clockIn, userId }) => `${formatLocalDate(clockIn)}|${userId}`);
   return [...days].map(dayGroup).sort((one, other) => Date.parse(other.firstIn) - Date.parse(one.firstIn));
 }
 

@@ -1,3 +1,4 @@
+import { groupedBy } from '../groups.ts';
 import type { FractionRule } from './stockAdjustments.ts';
 
 export const CLAIM_TYPES = ['return', 'bad_order'] as const;
@@ -86,22 +87,14 @@ export const NO_SUPPLIER = '—';
 
 /** Groups claims by supplier, in the order of the list. */
 export function badOrderFormGroups(claims: readonly SupplierReturn[]): BadOrderFormGroup[] {
-  const groups = new Map<string, BadOrderFormItem[]>();
+  const groups = groupedBy(claims, ({ supplierName }) => supplierName ?? NO_SUPPLIER);
+  return [...groups].map(([supplierName, ofSupplier]) => ({ supplierName, items: ofSupplier.map(badOrderFormItem) }));
+}
+
+function badOrderFormItem(claim: SupplierReturn): BadOrderFormItem {
+  const { productName, type, reason, quantity, unitCost, totalValue, notes } = claim;
   const amount = (text: string | null) => (text === null ? null : Number(text));
-  for (const { supplierName, productName, type, reason, quantity, unitCost, totalValue, notes } of claims) {
-    const items = groups.get(supplierName ?? NO_SUPPLIER) ?? [];
-    groups.set(supplierName ?? NO_SUPPLIER, items);
-    items.push({
-      productName,
-      type,
-      reason,
-      quantity,
-      unitCost: amount(unitCost),
-      totalValue: amount(totalValue),
-      notes,
-    });
-  }
-  return [...groups].map(([supplierName, items]) => ({ supplierName, items }));
+  return { productName, type, reason, quantity, unitCost: amount(unitCost), totalValue: amount(totalValue), notes };
 }
 
 /** The amount that the supplier owes for an item. Undefined if its cost is unknown. */
