@@ -290,11 +290,16 @@ stockTransfers.post('/:id/receive', managers, async (req, res) => {
 /**
  * Takes goods that were sent but never arrived out of the account's stock. The store server also does this for a
  * receipt on another device. For each line only the first receipt is applied, even if it says that everything arrived.
+ * `skippedLines` has the positions of items that are left alone.
  */
-export async function bookLostGoods(work: Work, transfer: Stored): Promise<void> {
+export async function bookLostGoods(
+  work: Work,
+  transfer: Stored,
+  skippedLines: ReadonlySet<number> = new Set(),
+): Promise<void> {
   const name = await ensureSyncId(work, t, transfer);
   for (const [line, item] of (await withLocalProductIds(work, itemsOf(transfer))).entries()) {
-    if (item.isDeleted) continue;
+    if (item.isDeleted || skippedLines.has(line)) continue;
     // Nothing arrived, so no movement has claimed this id. It is claimed here, so that a later receipt of the same line
     // on another device adds nothing. The loss itself may be claimed already, by the stock change that a phone sends
     // before the transfer.

@@ -46,14 +46,16 @@ async function repeatLostMovements(work: Work, transfer: Transfer, record: Body,
   const { status, sentAt, sentBy, sentByName, receivedAt, receivedBy, receivedByName, updatedAt } = transfer;
   const timeOf = (moment: Date | null) => Math.min(Number(moment ?? updatedAt), shopTime(work));
   const isReceived = status === 'received';
-  const items = [];
-  for (const item of await withLocalProductIds(work, transfer.items)) {
-    // If the phone restored the product in the same run, its shelves already include this movement, or the phone sends
-    // it next. So the goods are not moved here.
-    const given = await findRestored(work, productsTable, item.productId, record, arrival);
-    items.push(given?.isTogether ? { ...item, isDeleted: true } : item);
+  const items = await withLocalProductIds(work, transfer.items);
+  // If the phone restored the product in the same run, its shelves already include this movement, or the phone sends it
+  // next. So the goods of these lines are not moved here.
+  const restoredLines = new Set<number>();
+  for (const [line, { productId }] of items.entries()) {
+    const given = await findRestored(work, productsTable, productId, record, arrival);
+    if (given?.isTogether) restoredLines.add(line);
   }
   for (const [line, item] of items.entries()) {
+    if (item.isDeleted || restoredLines.has(line)) continue;
     const sent = { deltaQty: -item.qtyRequested, at: timeOf(sentAt), createdBy: sentBy, createdByName: sentByName };
     const arrived = {
       deltaQty: isReceived ? (item.qtyReceived ?? 0) : 0,
@@ -62,7 +64,7 @@ async function repeatLostMovements(work: Work, transfer: Transfer, record: Body,
       createdByName: receivedByName,
     };
     for (const { deltaQty, at, ...by } of [sent, arrived]) {
-      if (item.isDeleted || !deltaQty) continue;
+      if (!deltaQty) continue;
       const { change, adjustment } = movementOf(transfer, item, { line, deltaQty });
       const opId = branchOpId(String(adjustment.syncId));
       if (!(await claimOnce(work, opId))) continue;
@@ -70,5 +72,5 @@ async function repeatLostMovements(work: Work, transfer: Transfer, record: Body,
       await storeTransferMovement(work, { ...adjustment, ...by, createdAt: new Date(at) });
     }
   }
-  if (isReceived) await bookLostGoods(work, { ...transfer, items });
+  if (isReceived) await bookLostGoods(work, { ...transfer, items }, restoredLines);
 }
