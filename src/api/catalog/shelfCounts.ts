@@ -73,10 +73,13 @@ export function markCorrected(counts: StockTake['counts'], corrected: ReadonlySe
   return Object.fromEntries(marked);
 }
 
-/** SQL: the active products of a session whose counts are marked as void and that have no later committed count. */
+/**
+ * SQL: the active products of a session whose counts are marked as void and that have no later committed count. With
+ * `CROSS JOIN`, SQLite reads the counts once, and not again for each product.
+ */
 export const TO_COUNT_AGAIN = `
   json_each(stock_take_sessions.counts) AS count
-  JOIN products ON products.id = CAST(count.key AS INTEGER)
+  CROSS JOIN products ON products.id = CAST(count.key AS INTEGER)
     AND products.orvek_account_id = stock_take_sessions.orvek_account_id
   WHERE instr(stock_take_sessions.counts, 'isCorrected') AND count.value ->> 'isCorrected' AND products.active
     AND NOT EXISTS (
