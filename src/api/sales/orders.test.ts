@@ -156,6 +156,7 @@ const split = { paymentMethod: 'split', splitCashAmount: 60, splitEwalletAmount:
 test.each([
   [{ total: -1e8 }, /^Order total looks too large/],
   [{ items: [{ ...rice, quantity: 1e6 }] }, /^Quantity of Rice looks too large/],
+  [{ items: Array(2001).fill(rice) }, /^A sale can have at most 2,000 lines/],
   [{ total: undefined }, 'Order total must be a number.'],
   [{ total: [100] }, 'Order total must be a number.'],
   [{ items: [{ ...rice, productName: ' ' }] }, 'Every item needs a product name.'],

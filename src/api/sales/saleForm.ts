@@ -47,7 +47,11 @@ export function readSaleForm(body: Body) {
   };
 }
 
+/** Storing more lines would hold up all businesses of the server for seconds. */
+const MOST_LINES = 2000;
+
 export function refuseHugeAmounts(body: Body, items: Body[]): void {
+  if (items.length > MOST_LINES) refuse(400, 'A sale can have at most 2,000 lines. Split it into smaller sales.');
   assertSaneMoney(body.total, 'Order total');
   assertSaneMoney(body.subtotal, 'Subtotal');
   assertSaneMoney(body.discountTotal, 'Discount');
