@@ -57,8 +57,8 @@ export interface StockChange {
   delta: number;
   reason: StockDeltaReason;
   /**
-   * The operation id. It makes the change idempotent: two devices that make it separately use the same id, and it is
-   * applied once.
+   * The operation id. Two devices that make the same change separately use the same one, so that each ignores the
+   * other's change. `changeProductStock` doesn't check whether this device has made the change before: the caller must.
    */
   opId?: string;
   /** For a change from another device: its operation id, and its time by the clock of the store server. */

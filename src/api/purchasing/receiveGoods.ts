@@ -32,8 +32,8 @@ import { receivedAfterDelivery, receivedNow } from './receivedDay.ts';
 interface Receipt {
   lines: ReceivedItem[];
   /**
-   * Makes the delivery idempotent: if two devices record it separately, both use this name, and its goods are added
-   * once.
+   * Names the delivery. If two devices record it separately, both use this name, so that each ignores the other's goods.
+   * The caller checks first whether this device has recorded the delivery before.
    */
   name?: string;
   /** Whether the order is closed with this delivery, because nothing more is expected. */

@@ -21,7 +21,10 @@ export async function saveSettings(changes: Partial<PosSettingsForm>) {
   await refresh('settings', 'orvekMe');
 }
 
-/** Whether this shop is in the Philippines, where the law requires registered invoices. */
+/**
+ * Whether the store server is set up for the registered invoices of the Philippines. Never true on phones, because their
+ * engine doesn't say.
+ */
 export const useIsPhilippine = () => useAccount()?.deploymentRegion === 'ph';
 
 const invoiceTerminal = {

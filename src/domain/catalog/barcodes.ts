@@ -42,9 +42,9 @@ export function indexBarcodes<Item>(
 }
 
 /**
- * Returns a function that finds a barcode by a part of it. If several match, the result is empty. The function searches
- * all barcodes as one text, which takes 0.1 ms for 10,000 barcodes. An index of all parts would take far longer to
- * build.
+ * Returns a function that finds a barcode by a part of it, unless that part is in the middle of a number. If several
+ * match, the result is empty. The function searches all barcodes as one text, which takes 0.1 ms for 10,000 barcodes. An
+ * index of all parts would take far longer to build.
  */
 function indexParts(barcodes: readonly string[]): (part: string) => string {
   const all = `\0${barcodes.join('\0')}\0`;

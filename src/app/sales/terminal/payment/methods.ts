@@ -60,7 +60,7 @@ export function usePaymentMethods({ refundDue }: Pick<CartTotals, 'refundDue'>):
   });
 }
 
-/** The two payment methods that a split payment begins with. Amounts that were typed before are kept. */
+/** The two or three payment methods that a split payment begins with, with the amounts typed for them before. */
 function firstLegs(hasWallet: boolean): SplitLegs {
   const { split } = currentTerminal().payment;
   const { cash = 0, ewallet = 0, credit = 0 } = split;
