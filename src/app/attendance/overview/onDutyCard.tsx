@@ -110,9 +110,9 @@ export function OnDutyCard({
           }
           onClose={() => setClosing(undefined)}
         >
-          If the day has two segments, only the current one is ended and paid. If the second one is still to come, add
-          it with + Manual Entry. Otherwise, this will end their shift at its scheduled time (not right now) and pay
-          them for the full day. They won't be able to clock in again today unless you reopen it.
+          This will end their shift at its scheduled time (not right now) and pay them for the full day. They won't be
+          able to clock in again today unless you reopen it. If the day has two segments, only the current one is ended
+          and paid. If the second one is still to come, add it with + Manual Entry.
         </ConfirmDialog>
       )}
     </Card>
