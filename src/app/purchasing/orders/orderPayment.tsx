@@ -42,6 +42,8 @@ export function OrderPayment({
   const canUnmark = !!obstacle && maySettle && isMarkedPaid(order);
   // The order was marked as paid because the noted payments covered its cost, but now it costs more.
   const isShort = canUnmark && costsMoreThanNoted(total, order.paymentSplits);
+  // If an order is paid in part, "Paid" would not settle the rest.
+  const isPaidInPart = Number(order?.amountPaid) > 0 || Number(order?.amountToApprove) > 0;
   const isLocked = !!obstacle && !(maySettle && (isShort || isUnmarked || paymentStatus !== 'paid'));
   const setSplits = (paymentSplits: PaymentSplit[]) => change({ paymentSplits });
   const statuses = withStored(
@@ -61,7 +63,7 @@ export function OrderPayment({
       <h3 className="font-semibold">Payment</h3>
       <p className={cx(look.hint, 'mb-3')}>
         {!isLocked &&
-          `${maySettle ? 'Choose Paid only if the supplier already has the money, for example by cheque. ' : ''}To pay now, press 'Pay' on the order.`}
+          `${maySettle && !isPaidInPart ? 'Choose Paid only if the supplier already has the money, for example by cheque. ' : ''}To pay now, press 'Pay' on the order.`}
       </p>
       {isLocked && (
         <Notice className="mb-3 flex-wrap items-center!">
