@@ -4,7 +4,7 @@ import type { RegisterExpenseRow } from '../../../domain/register/register.ts';
 import type { RemittanceSummary } from '../../../domain/register/remittance.ts';
 import type { DashboardMetrics } from '../../../domain/reports/dashboard.ts';
 import type { DataOrReason } from '../../../domain/reports/orReason.ts';
-import { BEFORE_PAY, splitExpenses } from '../../../domain/reports/profit.ts';
+import { splitExpenses } from '../../../domain/reports/profit.ts';
 import type { PosSettings } from '../../../domain/store/settings.ts';
 import { type Figure, Figures } from '../../ui/index.ts';
 import { missingFigure, paymentFigures } from '../figureCard.tsx';
@@ -74,7 +74,7 @@ function expenseFigures(grossProfit: number, expenses: Period['expenses']): Figu
   return [
     deductionFigure('Inventory Expenses', stock.total, `${count(stock)} · stock (counts in COGS)`, amber),
     deductionFigure('Other Expenses', running.total, `${count(running)} · operating`, danger),
-    resultFigure('Net Profit', grossProfit - running.total, `gross profit − other expenses · ${BEFORE_PAY}`),
+    resultFigure('Net Profit', grossProfit - running.total, 'gross profit − other expenses, before staff pay'),
   ];
 }
 
