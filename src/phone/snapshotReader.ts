@@ -4,8 +4,11 @@ export interface SnapshotPart {
   value: unknown;
 }
 
-/** Lists are split into parts of about this many characters, to save memory on small phones. */
-const PART_LENGTH = 1_000_000;
+/**
+ * Lists are split into parts of about this many characters, because a sale waits while the phone stores a part, and
+ * small phones have little memory.
+ */
+const PART_LENGTH = 400_000;
 
 /**
  * Reads a JSON object while it is still arriving. Its lists come in parts, in their order, so that nobody has to hold a
@@ -23,13 +26,10 @@ export async function* readSnapshot(
   let depth = 0;
   let isQuoted = false;
   let list: string | undefined;
-  /** The place of the last comma between rows. */
-  let rowsEnd = 0;
 
   for (let chunk = await reader.read(); !chunk.done; chunk = await reader.read()) {
     text = text.slice(start) + chunk.value;
     at -= start;
-    rowsEnd -= start;
     start = 0;
     for (; at < text.length; at++) {
       const sign = text[at];
@@ -56,13 +56,10 @@ export async function* readSnapshot(
       } else if (sign === ',' && depth === 1) {
         yield* member(text.slice(start, at));
         start = at + 1;
-      } else if (sign === ',' && depth === 2) {
-        rowsEnd = at;
+      } else if (sign === ',' && depth === 2 && list !== undefined && at - start > partLength) {
+        yield { key: list, value: JSON.parse(`[${text.slice(start, at)}]`) };
+        start = at + 1;
       }
-    }
-    if (list !== undefined && rowsEnd - start > partLength) {
-      yield { key: list, value: JSON.parse(`[${text.slice(start, rowsEnd)}]`) };
-      start = rowsEnd + 1;
     }
   }
   if (depth > 0 || !text) throw new Error('the answer was cut off');

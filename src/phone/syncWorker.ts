@@ -8,7 +8,6 @@ import { DeviceRemoved, fetchSnapshot, readSnapshotParts, storeList, Unreachable
 import { type PullMarker, storePullMarker } from './pullMarker.ts';
 import { fetchOldReferences } from './referenceBackfill.ts';
 import { collectLostRecords, type ServerInventory, ServerRestored } from './restoredServer.ts';
-import type { SnapshotPart } from './snapshotReader.ts';
 import type { ServerAccess } from './storeServer.ts';
 
 const POLL_MS = 30_000;
@@ -21,8 +20,6 @@ const FIRST_PULL_WINDOW_DAYS = 60;
  * before it.
  */
 const FIRST_HISTORY_LIST = 'orders';
-/** How many rows of the history the first pull stores at once. A sale waits until they are stored. */
-const HISTORY_ROWS_AT_ONCE = 500;
 /** Debounces pushes, because a sale makes a dozen changes. */
 const PUSH_DELAY_MS = 500;
 /** With this value as `notedAt`, the next pull fetches what a restored server still has. */
@@ -241,8 +238,7 @@ export class SyncWorker {
     let owner: PullMarker | undefined;
     let hasArrived = false;
     let hasNews = isFirst;
-    const parts = readAhead(readSnapshotParts(response));
-    for await (const { key, value } of isFirst ? this.#withPauses(parts, orvekAccountId) : parts) {
+    for await (const { key, value } of readAhead(readSnapshotParts(response))) {
       if (!(value instanceof Object)) {
         if (key === 'now') compareClocks(Number(value), Date.parse(String(head.pulledAt)));
         head[key] = value;
@@ -261,6 +257,7 @@ export class SyncWorker {
       if (rows.length === 0) continue;
       hasArrived ||= Array.isArray(value);
       const { deviceNumber } = owner;
+      const startedAt = performance.now();
       const isNews = await device.database.withTransaction(async (tx) => {
         const passwordBefore = key === 'users' && (await ownPassword(tx, device.session));
         const isNews = await storeList(tx, { orvekAccountId, deviceNumber }, key, rows);
@@ -278,6 +275,11 @@ export class SyncWorker {
       const isFurther = key !== brokenOff?.from.key || from.id !== brokenOff.from.id;
       if (isFurther && key !== 'orvekAccount') {
         this.#brokenOff = { orvekAccountId, reached: brokenOff?.reached ?? reachedBy(head), from, inventory };
+      }
+      // Pause if somebody has touched the phone in the last seconds. Their requests wait while a part is stored, so a slow
+      // phone would take seconds to open a register.
+      if (isFirst && this.pullState.canSell && globalThis.navigator?.userActivation?.isActive) {
+        await new Promise((resolve) => setTimeout(resolve, performance.now() - startedAt));
       }
     }
     if (!owner) throw new Error('the answer is not one of the store server');
@@ -298,29 +300,6 @@ export class SyncWorker {
     if (hasNews) this.#onNews();
     if (!written.referencesDone) void fetchOldReferences(device, access, written);
     return hasArrived;
-  }
-
-  /**
-   * Once the phone can sell, yields short parts, and pauses after each for as long as storing it took. Otherwise a slow
-   * phone would take seconds to open a register.
-   */
-  async *#withPauses(parts: AsyncIterable<SnapshotPart>, orvekAccountId: number): AsyncGenerator<SnapshotPart> {
-    for await (const part of parts) {
-      const { key, value } = part;
-      // `#pull` sets `#readyToSellFor` when it receives the first part of the history.
-      const canSell = key === FIRST_HISTORY_LIST || this.#readyToSellFor === orvekAccountId;
-      if (!canSell || !Array.isArray(value) || value.length === 0) {
-        yield part;
-        continue;
-      }
-      for (let at = 0; at < value.length; at += HISTORY_ROWS_AT_ONCE) {
-        const startedAt = performance.now();
-        yield { key, value: value.slice(at, at + HISTORY_ROWS_AT_ONCE) };
-        // Nobody sells in a hidden page, and browsers stretch its pauses to a second or more.
-        if (globalThis.document?.hidden) continue;
-        await new Promise((resolve) => setTimeout(resolve, performance.now() - startedAt));
-      }
-    }
   }
 
   /** Queues the records that a restored server has lost, before the changes that already wait. */
