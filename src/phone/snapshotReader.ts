@@ -8,7 +8,7 @@ export interface SnapshotPart {
  * Lists are split into parts of about this many characters, because a sale waits while the phone stores a part, and
  * small phones have little memory.
  */
-const PART_LENGTH = 400_000;
+const PART_LENGTH = 200_000;
 
 /**
  * Reads a JSON object while it is still arriving. Its lists come in parts, in their order, so that nobody has to hold a
