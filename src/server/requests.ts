@@ -157,7 +157,7 @@ export function sendResult(
     sendParts(response, body);
     return;
   }
-  const isEmpty = type === 'none' || body === undefined || body === null;
+  const isEmpty = type === 'none' || body === undefined;
   const content = isEmpty ? '' : contentOf(type, body);
   if (!isEmpty && type !== 'bytes' && !response.hasHeader('content-type')) {
     response.setHeader('content-type', CONTENT_TYPES[type]);

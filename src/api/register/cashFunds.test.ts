@@ -54,7 +54,7 @@ test('a register takes over each of its e-wallet accounts once', async () => {
     ],
   });
   expect((await cashier.get(`/api/cash-funds/current?deviceId=${cashier.deviceId}`)).body).toEqual(body);
-  expect((await cashier.get('/api/cash-funds/current?deviceId=other')).body).toBe('');
+  expect((await cashier.get('/api/cash-funds/current?deviceId=other')).body).toBe(null);
   expect((await cashier.get(`/api/cash-funds/${body.id}`)).body).toEqual(body);
   expect((await (await shop.stranger()).get(`/api/cash-funds/${body.id}`)).status).toBe(404);
 });
@@ -98,7 +98,7 @@ test.each([
   const answer = await open(cashier, changes);
   expect(answer.status).toBe(status);
   expect(answer.body.error).toMatch(error);
-  expect((await cashier.get('/api/cash-funds/current')).body).toBe('');
+  expect((await cashier.get('/api/cash-funds/current')).body).toBe(null);
 });
 
 test('a locked device opens for its branch only, except for administrators', async () => {
@@ -133,7 +133,7 @@ test('a sale in the same second in which the register was opened belongs to the 
 test('an open register is found by device and by branch', async () => {
   await shop.db.update(cashFundsTable).set({ closeTime: new Date() });
   const [cashier, admin] = [await shop.signedIn('cashier', { branchId: annex }), await shop.signedIn('admin')];
-  const found = async (query: string) => (await admin.get(`/api/cash-funds/active-on-device?${query}`)).body.id;
+  const found = async (query: string) => (await admin.get(`/api/cash-funds/active-on-device?${query}`)).body?.id;
   expect(await found('')).toBe(undefined);
   const { id } = (await open(cashier, { ewalletOpenings: [{ accountId: 'found', openAmount: 0 }] })).body;
   const { deviceId } = cashier;
