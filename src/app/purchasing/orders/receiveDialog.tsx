@@ -282,9 +282,7 @@ function DeliveryLine({
           {orderedQty}
           {isWholesale && orderedQty > 0 && below(wholesaleText(row, orderedQty))}
           {arrivals.map(
-            (line) =>
-              line.receivedQty !== 0 &&
-              below(receivedText(line, ordered), 'text-ink-3 wide:max-three:whitespace-normal'),
+            (line) => line.receivedQty !== 0 && below(receivedText(line, ordered), 'text-ink-3 whitespace-normal'),
           )}
         </span>
       </Td>
