@@ -35,12 +35,15 @@ test('the owner gives an advance, looks at the payslip and marks the pay as paid
     await new Promise((resolve) => setTimeout(resolve, 60));
     await route.continue();
   });
+  await enter(page.getByLabel('Amount'), '250');
   const date = page.getByLabel('Date', { exact: true });
+  // A second Enter doesn't save what the first one refused.
+  await date.focus();
+  await page.keyboard.type('13/1/2026\n\n', { delay: 90 });
   for (const day of ['2027-01-31', today]) {
     await enter(date, day);
     await expect.poll(() => date.inputValue()).toBe(day);
   }
-  await enter(page.getByLabel('Amount'), '250');
   await page.getByRole('button', { name: 'Add', exact: true }).click();
   await payroll.getByRole('row', { name: 'Total payable this period: ₱350.00' }).waitFor();
   await own.getByText('₱350.00').waitFor();

@@ -160,6 +160,8 @@ test('a fund entry gets the day that was typed, and never one from a scan', asyn
     [() => typeCorrected('12/25', '2025\n'), '2025-12-25'],
     [() => typeCorrected('1/15', '2025\n'), '2025-01-15'],
     [() => typeCorrected('1/16/', '2025\n'), '2025-01-16'],
+    // A second Enter doesn't save what the first one refused.
+    [() => type('31/12/2025\n\n12/31/2025\n'), '2025-12-31'],
     // Somebody types almost as fast as a scanner.
     [() => scanWith({ lastKeys: [], msPerKey: 65 }, page, '2/5/2025').then(save), '2025-02-05'],
     // Day and year only.

@@ -1,6 +1,7 @@
 import { type KeyboardEvent, useContext, useLayoutEffect, useRef } from 'react';
 import { cx, look } from './classes.ts';
 import { type Control, Labelled } from './fields.tsx';
+import { REFUSED_FOR_MS } from './halfTypedDates.ts';
 import { toast } from './toast.tsx';
 import { useTypedChoice } from './typedChoice.ts';
 import { readTypedDate, refusalOfDate } from './typedDate.ts';
@@ -87,10 +88,14 @@ export function DateInput({ value, className, onChange, ...rest }: Omit<Control<
         if (currentTarget.value) currentTarget.setCustomValidity('');
         tell(false);
       }}
-      // A native form refuses only once, too: the date is valid again when the person leaves the field.
-      onInvalid={({ currentTarget }) =>
-        currentTarget.addEventListener('blur', () => currentTarget.setCustomValidity(''), { once: true })
-      }
+      // A native form refuses for this time, too. After that, its message stays until the person leaves the field.
+      onInvalid={({ currentTarget: date }) => {
+        const accept = () => date.setCustomValidity('');
+        setTimeout(() => {
+          if (document.activeElement === date) date.addEventListener('blur', accept, { once: true });
+          else accept();
+        }, REFUSED_FOR_MS);
+      }}
       {...rest}
     />
   );
