@@ -146,9 +146,14 @@ test('a fund entry gets the day that was typed, and never one from a scan', asyn
   const today = formatLocalDate();
   const type = (keys: string) => page.keyboard.type(keys, { delay: 90 });
   const save = () => press(page, 'Save Entry');
-  const typeCorrected = (keys: string, rest: string) =>
+  const typeWithPause = async (keys: string, rest: string) => {
+    await type(keys);
+    await page.waitForTimeout(700);
+    await type(rest);
+  };
+  const typeCorrected = (keys: string, rest: string, key = 'Backspace') =>
     type(keys)
-      .then(() => page.keyboard.press('Backspace'))
+      .then(() => page.keyboard.press(key))
       .then(() => type(rest));
   const ways: [enterDay: () => Promise<void>, day: string][] = [
     [() => type('122325\n'), '2025-12-23'],
@@ -160,8 +165,14 @@ test('a fund entry gets the day that was typed, and never one from a scan', asyn
     [() => typeCorrected('12/25', '2025\n'), '2025-12-25'],
     [() => typeCorrected('1/15', '2025\n'), '2025-01-15'],
     [() => typeCorrected('1/16/', '2025\n'), '2025-01-16'],
+    // Backspace has cleared the year, so the 6 is not the end of 2026.
+    [() => typeCorrected('10/27/2029', '6\n').then(() => type('10/27/2025\n')), '2025-10-27'],
     // A second Enter doesn't save what the first one refused.
     [() => type('31/12/2025\n\n12/31/2025\n'), '2025-12-31'],
+    // Somebody corrects the day.
+    [() => typeCorrected('10/27/05', '3\n', 'ArrowLeft'), '2005-10-03'],
+    // Somebody pauses within the year.
+    [() => typeWithPause('11062', '5\n'), '2025-11-06'],
     // Somebody types almost as fast as a scanner.
     [() => scanWith({ lastKeys: [], msPerKey: 65 }, page, '2/5/2025').then(save), '2025-02-05'],
     // Day and year only.

@@ -4,7 +4,7 @@ import { type Control, Labelled } from './fields.tsx';
 import { REFUSED_FOR_MS } from './halfTypedDates.ts';
 import { toast } from './toast.tsx';
 import { useTypedChoice } from './typedChoice.ts';
-import { readTypedDate, refusalOfDate } from './typedDate.ts';
+import { asTyped, readTypedDate, refusalOfDate } from './typedDate.ts';
 
 /**
  * A date that people type. `onChange` receives the day when they pause, press Enter or leave the field. The field takes
@@ -24,13 +24,24 @@ export function DateInput({ value, className, onChange, ...rest }: Omit<Control<
   function tell(isDone: boolean) {
     const date = field.current;
     if (!date || !correctDate(date, isDone)) return;
-    if (isDone) completeYear(date);
-    // Wait while the year begins with a zero. Somebody who types 2026 passes 0002, 0020 and 0202.
-    else if (date.value.startsWith('0')) return;
+    if (hasWrongYear(date)) {
+      // Somebody who types 2026 passes the years 2, 20 and 202.
+      if (!isDone) return;
+      refuse(date, asTyped(date.value), typed.current.old);
+    }
     if (date.value !== value) onChange?.(date.value);
   }
 
-  /** Corrects a date that was typed with separators. Returns false if the rest of it may still follow. */
+  /** Whether the year is a slip, such as 6 or 526, or not typed to its end. An unchanged date may have any year. */
+  function hasWrongYear(date: HTMLInputElement): boolean {
+    const year = Number.parseInt(date.value, 10);
+    return date.value !== value && (year < 1900 || year > 2199);
+  }
+
+  /**
+   * Corrects a date that was typed with separators, and completes a short year when `isDone`. Returns false if the rest
+   * of the date may still follow.
+   */
   function correctDate(date: HTMLInputElement, isDone: boolean): boolean {
     // The page has removed what a scanner typed into the empty field.
     if (!date.value && !date.validity.badInput) typed.current.keys = '';
@@ -38,16 +49,10 @@ export function DateInput({ value, className, onChange, ...rest }: Omit<Control<
     const hasYear = /\d{4}$/.test(keys);
     if (isDone || hasYear) typed.current.keys = '';
     const day = readTypedDate(keys, removed === undefined ? old : '', date.value, removed);
-    if (day === undefined) return true;
-    if (!day && !isDone && !hasYear) return false;
+    if (day === '' && !isDone && !hasYear) return false;
     if (day) date.value = day;
-    else if (date.value || hasYear) {
-      // There is no such date. The old one comes back, and a form refuses once, in case nobody has read the message.
-      const refusal = refusalOfDate(keys);
-      date.value = old;
-      date.setCustomValidity(refusal);
-      toast(refusal);
-    }
+    else if (day === '' && (date.value || hasYear)) refuse(date, keys, old);
+    if (isDone) completeYear(date, keys);
     return true;
   }
 
@@ -63,9 +68,13 @@ export function DateInput({ value, className, onChange, ...rest }: Omit<Control<
       typed.current = { keys: keys.replace(/\w+$/, ''), old, removed: isYear ? '' : part || removed || '' };
       return;
     }
+    if (!keys) {
+      // After a Backspace, or a pause within the year, a part of the date is missing. `old` stays the last whole date.
+      const isPart = date.validity.badInput || hasWrongYear(date);
+      typed.current = isPart ? { keys, old, removed: '' } : { keys, old: date.value };
+    }
     // Arrow keys change the date that the field shows.
     if (key.length > 1 || ctrlKey || metaKey) return void correctDate(date, true);
-    if (!keys) typed.current = { keys, old: date.value };
     if (keys || /\w/.test(key)) typed.current.keys += key;
     // A whole new date lifts a refusal. A new day alone doesn't, because the old month and year may be wrong.
     if (typed.current.keys.length > 5) date.setCustomValidity('');
@@ -88,7 +97,8 @@ export function DateInput({ value, className, onChange, ...rest }: Omit<Control<
         if (currentTarget.value) currentTarget.setCustomValidity('');
         tell(false);
       }}
-      // A native form refuses for this time, too. After that, its message stays until the person leaves the field.
+      // A native form goes on refusing for a second, too. Its message stays until the person leaves the field or presses
+      // Enter after that.
       onInvalid={({ currentTarget: date }) => {
         const accept = () => date.setCustomValidity('');
         setTimeout(() => {
@@ -106,13 +116,22 @@ interface TypedKeys {
   keys: string;
   /** The date that the field had before them. */
   old: string;
-  /** The day that Backspace has removed from `keys`; "" if it was something else, undefined before a Backspace. */
+  /** The day that Backspace has removed from `keys`; "" if another part was missing, undefined if none was. */
   removed?: string;
 }
 
-/** Turns the year 26 into 2026, and the 85 of a birthday into 1985. */
-function completeYear(date: HTMLInputElement) {
-  if (!date.value.startsWith('00')) return;
+/** Brings back the old date, and makes forms refuse the next attempt to save, in case nobody has read the message. */
+function refuse(date: HTMLInputElement, typed: string, old: string) {
+  const refusal = refusalOfDate(typed);
+  date.value = old;
+  date.setCustomValidity(refusal);
+  toast(refusal);
+}
+
+/** Turns the year 26 into 2026, and the 85 of a birthday into 1985. A typed 06 is 2006, but a 6 is a slip. */
+function completeYear(date: HTMLInputElement, keys: string) {
+  const isSlip = date.value.startsWith('000') && /(^|[^0])\d$/.test(keys);
+  if (!date.value.startsWith('00') || isSlip) return;
   const rest = date.value.slice(2);
   const isLate = date.max !== '' && `20${rest}` > date.max;
   date.value = `${isLate ? 19 : 20}${rest}`;

@@ -1,12 +1,12 @@
 const INCOMPLETE_DATE = 'This date is incomplete or does not exist. Type month, day and year.';
 
-/** How long a form refuses after a wrong date, so that a double click or a second Enter doesn't save it. */
+/** How long a form goes on refusing a wrong date, so that a double click or a second Enter doesn't save it. */
 export const REFUSED_FOR_MS = 1000;
 
 /**
  * Throws an error if a date is only half typed, because its field counts as empty and the form would be saved without
- * the date. If somebody typed a day that doesn't exist, this throws for a second: the field has its old date again, but
- * they may not have seen that. Native forms check both automatically.
+ * the date. If somebody typed a day that doesn't exist, the first attempt to save throws, and any within a second of it:
+ * the field has its old date again, but they may not have seen that. Native forms check both automatically.
  */
 export function refuseHalfTypedDates(box: HTMLElement | null) {
   const dates = box?.querySelectorAll<HTMLInputElement>('input[type="date"]') ?? [];

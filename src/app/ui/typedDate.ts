@@ -36,6 +36,12 @@ export function readTypedDate(keys: string, old: string, read: string, removed =
 export const refusalOfDate = (keys: string): string =>
   `${keys} is not a date. Nothing was changed. Type ${isMonthFirst() ? 'month/day' : 'day/month'}/year.`;
 
+/** Writes "0526-10-27" as people type it: "10/27/526". */
+export function asTyped(date: string): string {
+  const [year, month, day] = date.split('-').map(Number);
+  return (isMonthFirst() ? [month, day, year] : [day, month, year]).join('/');
+}
+
 /**
  * Whether date fields show the month before the day. On Windows that is a setting of the system, and `Intl` doesn't
  * know it. So this measures two fields: a part on a line of its own needs one line less if it comes first.
