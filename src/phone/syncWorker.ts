@@ -276,8 +276,8 @@ export class SyncWorker {
       if (isFurther && key !== 'orvekAccount') {
         this.#brokenOff = { orvekAccountId, reached: brokenOff?.reached ?? reachedBy(head), from, inventory };
       }
-      // Pause if somebody has touched the phone in the last seconds. Their requests wait while a part is stored, so a slow
-      // phone would take seconds to open a register.
+      // Pause if somebody has touched the phone in the last seconds, because their requests wait while a part is stored.
+      // Without pauses, a slow phone takes seconds to open a register.
       if (isFirst && this.pullState.canSell && globalThis.navigator?.userActivation?.isActive) {
         await new Promise((resolve) => setTimeout(resolve, performance.now() - startedAt));
       }

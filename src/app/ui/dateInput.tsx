@@ -97,8 +97,8 @@ export function DateInput({ value, className, onChange, ...rest }: Omit<Control<
         if (currentTarget.value) currentTarget.setCustomValidity('');
         tell(false);
       }}
-      // A native form goes on refusing for a second, too. Its message stays until the person leaves the field or presses
-      // Enter after that.
+      // A native form goes on refusing for a second, too. After that, its message stays until the person leaves the field
+      // or presses Enter.
       onInvalid={({ currentTarget: date }) => {
         const accept = () => date.setCustomValidity('');
         setTimeout(() => {

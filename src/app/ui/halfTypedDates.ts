@@ -5,8 +5,8 @@ export const REFUSED_FOR_MS = 1000;
 
 /**
  * Throws an error if a date is only half typed, because its field counts as empty and the form would be saved without
- * the date. If somebody typed a day that doesn't exist, the first attempt to save throws, and any within a second of it:
- * the field has its old date again, but they may not have seen that. Native forms check both automatically.
+ * the date. Also throws after a typed day that doesn't exist, at the first attempt to save and for a second more: the
+ * field has its old date again, but the person may not have seen that. Native forms check both automatically.
  */
 export function refuseHalfTypedDates(box: HTMLElement | null) {
   const dates = box?.querySelectorAll<HTMLInputElement>('input[type="date"]') ?? [];
