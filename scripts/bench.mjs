@@ -1,8 +1,8 @@
 import { build } from './build.mjs';
-import { findChromium } from './chromium.mjs';
+import { ensureChromium } from './chromium.mjs';
 import { install, runTool } from './install.mjs';
 
 install();
-process.env.CHROMIUM = findChromium();
+process.env.CHROMIUM = ensureChromium();
 build();
 runTool('tsx', 'bench/main.ts', ...process.argv.slice(2));

@@ -1,8 +1,8 @@
 import { build } from './build.mjs';
-import { findChromium } from './chromium.mjs';
+import { ensureChromium } from './chromium.mjs';
 
 /** Runs before browser tests, even before a single file: they open the built page, so it has to be up to date. */
 export function setup() {
-  process.env.CHROMIUM = findChromium();
+  process.env.CHROMIUM = ensureChromium();
   build();
 }

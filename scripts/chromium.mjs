@@ -3,7 +3,7 @@ import { existsSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 
 /** Returns the path of Chromium or Chrome. If it finds none, tries to install it, or ends this program. */
-export function findChromium() {
+export function ensureChromium() {
   const found = search();
   if (found) return found;
   if (process.platform === 'linux' && process.getuid?.() === 0 && onPath('apt-get')) {

@@ -1,11 +1,11 @@
 import { existsSync, readFileSync, rmSync } from 'node:fs';
 import { build } from './build.mjs';
-import { findChromium } from './chromium.mjs';
+import { ensureChromium } from './chromium.mjs';
 import { root } from './folders.mjs';
 import { install, runTool, tryTool } from './install.mjs';
 
 install();
-process.env.CHROMIUM = findChromium();
+process.env.CHROMIUM = ensureChromium();
 const outcome = `${root}dist/tests.json`;
 process.env.TEST_OUTCOME = outcome;
 

@@ -7,7 +7,7 @@ export const IDS_PER_DEVICE = 10_000_000_000;
  * Reserves `count` new ids for rows of the table and returns the first. Each device has a range of its own, so that a
  * row can keep its id on others; SQLite's own numbering would go on from the highest id of any device.
  */
-export async function nextRowIds(
+export async function reserveRowIds(
   statements: Statements,
   table: string,
   deviceNumber: number,

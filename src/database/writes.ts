@@ -31,7 +31,7 @@ type AccountTable = SQLiteTable & { id: SQLiteColumn; orvekAccountId: SQLiteColu
 export async function updateStored<T extends AccountTable>(
   statements: Statements,
   table: T,
-  name: { id: number; orvekAccountId: number },
+  key: { id: number; orvekAccountId: number },
   changes: Partial<T['$inferInsert']>,
 ): Promise<T['$inferSelect'] | undefined> {
   const values = valuesOf(changes);
@@ -44,7 +44,7 @@ export async function updateStored<T extends AccountTable>(
       .returning()
       .toSQL(),
   );
-  const named = new Map([...values, ['$now', Date.now()], ['$id', name.id], ['$orvekAccountId', name.orvekAccountId]]);
+  const named = new Map([...values, ['$now', Date.now()], ['$id', key.id], ['$orvekAccountId', key.orvekAccountId]]);
   const [stored] = await statements.all(text.text, paramsOf(text, named));
   return stored && readRow(table, stored);
 }

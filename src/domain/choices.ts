@@ -64,7 +64,7 @@ export function matchesSearch(search: string, ...texts: (string | null | undefin
 }
 
 /** The choices for filtering a list: its texts without duplicates, sorted. */
-export function textsIn(texts: readonly (string | null | undefined)[]): string[] {
+export function distinctTexts(texts: readonly (string | null | undefined)[]): string[] {
   return [...new Set(texts)].filter((text): text is string => !!text).sort((one, other) => one.localeCompare(other));
 }
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { csvCell, csvText } from './csv.ts';
+import { csvCell, readCsvCell } from './csv.ts';
 
 test.each([
   ['=HYPERLINK("http://x","Pay")', '"\'=HYPERLINK(""http://x"",""Pay"")"'],
@@ -16,6 +16,6 @@ test.each([
   expect(csvCell(value)).toBe(cell);
 });
 
-test.each(['=1+1', "'=1", "'n Sync", '-5', 'Soap'])('csvText restores %s', (text) => {
-  expect(csvText(csvCell(text))).toBe(text);
+test.each(['=1+1', "'=1", "'n Sync", '-5', 'Soap'])('readCsvCell restores %s', (text) => {
+  expect(readCsvCell(csvCell(text))).toBe(text);
 });

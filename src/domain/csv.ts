@@ -19,13 +19,13 @@ export const fileNamePart = (name: string): string =>
     .replace(/[^a-z\d]+/gi, '_');
 
 /** The original text of a cell that `csvCell` wrote. */
-export function csvText(cell: string): string {
+export function readCsvCell(cell: string): string {
   return cell.startsWith("'") && FORMULA.test(cell) ? cell.slice(1) : cell;
 }
 
 /**
- * Matches a text that a spreadsheet may run as a formula, also after apostrophes. Without these, `csvText` would remove
- * an apostrophe that the original text began with.
+ * Matches a text that a spreadsheet may run as a formula, also after apostrophes. Without these, `readCsvCell` would
+ * remove an apostrophe that the original text began with.
  */
 const FORMULA = /^['\s]*[=+\-@]/;
 const NUMBER = /^-\d+(\.\d+)?(e[+-]\d+)?$/;

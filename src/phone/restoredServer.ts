@@ -36,10 +36,10 @@ export async function throwIfRestored(response: Response): Promise<void> {
   if (typeof restoredTo === 'number') throw new ServerRestored(restoredTo);
 }
 
-export interface ServerInventory {
+export interface ServerRecordIds {
   orvekAccountId: number;
   /** The sync ids of the records that the server still has. */
-  inventory: ReadonlySet<unknown>;
+  serverSyncIds: ReadonlySet<unknown>;
   /** The server has sent no records from before this time, so older ones are not compared. */
   historyFrom: number;
   /** Until when this phone had received the changes of others, by the server's clock. */
@@ -51,8 +51,8 @@ export interface ServerInventory {
  * changes are left out of them, because they are sent afterwards. Records that phones don't send, or that the server
  * makes itself, are deleted here instead.
  */
-export async function collectLostRecords(tx: Statements, comparison: ServerInventory): Promise<OutboxEntry[]> {
-  const { orvekAccountId, inventory, heardUntil } = comparison;
+export async function collectLostRecords(tx: Statements, comparison: ServerRecordIds): Promise<OutboxEntry[]> {
+  const { orvekAccountId, serverSyncIds, heardUntil } = comparison;
   const lost: OutboxEntry[] = [];
   for (const step of ONBOARD_STEPS) {
     const { table, isOnlyFetched, needed } = step;
@@ -60,7 +60,7 @@ export async function collectLostRecords(tx: Statements, comparison: ServerInven
     const tableName = getTableName(table);
     const ids = await missingRows(tx, comparison, step);
     for (const { id, syncId, payload } of await withoutWaitingChanges(tx, table as BusinessTable, ids)) {
-      if (isOnlyFetched || (belongsToShelf(table, payload) && inventory.has(payload.productSyncId))) {
+      if (isOnlyFetched || (belongsToShelf(table, payload) && serverSyncIds.has(payload.productSyncId))) {
         await tx.run(`DELETE FROM ${tableName} WHERE id = ?`, [id]);
       } else {
         const record = { ...payload, wasThere: true, heardUntil };
@@ -81,7 +81,7 @@ const belongsToShelf = (table: SQLiteTable, { transferId }: Fields): boolean =>
 
 async function missingRows(
   tx: Statements,
-  { orvekAccountId, inventory, historyFrom }: ServerInventory,
+  { orvekAccountId, serverSyncIds, historyFrom }: ServerRecordIds,
   { table, recent = '?2 IS NOT NULL' }: OnboardStep,
 ): Promise<number[]> {
   const name = getTableName(table);
@@ -89,7 +89,7 @@ async function missingRows(
     orvekAccountId,
     historyFrom,
   ]);
-  return rows.flatMap(([id, syncId]) => (inventory.has(syncId) ? [] : Number(id)));
+  return rows.flatMap(([id, syncId]) => (serverSyncIds.has(syncId) ? [] : Number(id)));
 }
 
 type Fields = Record<string, unknown>;

@@ -7,7 +7,7 @@ import type { Outbox } from './outbox.ts';
 import { DeviceRemoved, fetchSnapshot, readSnapshotParts, storeList, Unreachable, unreachable } from './pull.ts';
 import { type PullMarker, storePullMarker } from './pullMarker.ts';
 import { fetchOldReferences } from './referenceBackfill.ts';
-import { collectLostRecords, type ServerInventory, ServerRestored } from './restoredServer.ts';
+import { collectLostRecords, type ServerRecordIds, ServerRestored } from './restoredServer.ts';
 import type { ServerAccess } from './storeServer.ts';
 
 const POLL_MS = 30_000;
@@ -233,7 +233,7 @@ export class SyncWorker {
     const compareClocks = device.clock.compare();
     const heardOf = await this.#outbox.lastHeard(orvekAccountId);
     const response = await fetchSnapshot(access, device.id, { ...span, heardOf, from: brokenOff?.from });
-    const inventory = brokenOff?.inventory ?? new Set();
+    const serverSyncIds = brokenOff?.serverSyncIds ?? new Set();
     const head: Record<string, unknown> = {};
     let owner: PullMarker | undefined;
     let hasArrived = false;
@@ -269,12 +269,12 @@ export class SyncWorker {
       });
       hasNews ||= isNews;
       if (isFirst) this.#fetched += rows.length;
-      for (const { syncId } of since === FROM_THE_START ? rows : []) inventory.add(syncId);
+      for (const { syncId } of since === FROM_THE_START ? rows : []) serverSyncIds.add(syncId);
       const { id, orderId } = rows.at(-1);
       const from = { key, id: key === 'orderItems' ? orderId : id };
       const isFurther = key !== brokenOff?.from.key || from.id !== brokenOff.from.id;
       if (isFurther && key !== 'orvekAccount') {
-        this.#brokenOff = { orvekAccountId, reached: brokenOff?.reached ?? reachedBy(head), from, inventory };
+        this.#brokenOff = { orvekAccountId, reached: brokenOff?.reached ?? reachedBy(head), from, serverSyncIds };
       }
       // Pause if somebody has touched the phone in the last seconds, because their requests wait while a part is stored.
       // Without pauses, a slow phone takes seconds to open a register.
@@ -294,7 +294,7 @@ export class SyncWorker {
     };
     if (since === FROM_THE_START) {
       const heardUntil = Date.parse(String(pulledAt));
-      await this.#queueLost({ orvekAccountId, inventory, historyFrom: Number(head.historyFrom), heardUntil });
+      await this.#queueLost({ orvekAccountId, serverSyncIds, historyFrom: Number(head.historyFrom), heardUntil });
     }
     const written = await storePullMarker(device, { orvekAccountId, deviceNumber: owner.deviceNumber, ...reached });
     if (hasNews) this.#onNews();
@@ -303,7 +303,7 @@ export class SyncWorker {
   }
 
   /** Queues the records that a restored server has lost, before the changes that already wait. */
-  async #queueLost(comparison: ServerInventory): Promise<void> {
+  async #queueLost(comparison: ServerRecordIds): Promise<void> {
     await this.#device.database.withTransaction(async (tx) => {
       await this.#outbox.enqueueFirst(tx, await collectLostRecords(tx, comparison));
     });
@@ -321,7 +321,7 @@ interface BrokenPull {
   /** The times from the first response. What has changed since then comes with the next pull. */
   reached: Reached;
   /** The sync ids of all records that a restored server has sent, to find out what it has lost. */
-  inventory: Set<unknown>;
+  serverSyncIds: Set<unknown>;
   from: { key: string; id: unknown };
 }
 

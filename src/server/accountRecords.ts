@@ -7,8 +7,8 @@ import type { RouteRequest } from '../api/frame/request.ts';
 import { refuse } from '../api/frame/response.ts';
 import type { Work } from '../api/frame/work.ts';
 import { changeSettings, settingsRow } from '../api/store/settingsRecord.ts';
-import { newStaffSync } from '../api/store/staffSync.ts';
-import { nextRowIds } from '../database/rowIds.ts';
+import { staffWithPasswordSync } from '../api/store/staffSync.ts';
+import { reserveRowIds } from '../database/rowIds.ts';
 import { branchesTable, orvekAccountsTable as t, usersTable } from '../database/schema/index.ts';
 import { StartupError } from './settings.ts';
 
@@ -130,7 +130,7 @@ export async function renewAdminLogin(work: Work, orvekAccountId: number, ownerP
       .get();
     const { id, username } = found ?? refuse(409, 'This shop has no admin.');
     const back = { role: 'admin', active: true, employmentStatus: 'active', terminatedAt: null } as const;
-    await updateRow(tx, usersTable, id, { ...back, passwordHash }, newStaffSync(tx));
+    await updateRow(tx, usersTable, id, { ...back, passwordHash }, staffWithPasswordSync(tx));
     return { id, username };
   });
   forgetFailures(work, { username: admin.username, orvekAccountId });
@@ -153,7 +153,7 @@ export async function openOperatorAccount(work: Work, { email, password }: Pick<
 }
 
 async function nextAccountId(work: Work): Promise<number> {
-  const id = await nextRowIds(work.sql, 'orvek_accounts', work.host.deviceNumber);
+  const id = await reserveRowIds(work.sql, 'orvek_accounts', work.host.deviceNumber);
   return id === OPERATOR_ACCOUNT ? nextAccountId(work) : id;
 }
 

@@ -3,11 +3,11 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { startServer } from './server.ts';
-import { readSettings } from './settings.ts';
+import { readServerSettings } from './settings.ts';
 
 test('a start with damaged data fails, and advises to restore a backup', async () => {
   const dataDir = mkdtempSync(join(tmpdir(), 'orvek-data-'));
-  const settings = { ...readSettings({}), port: 0, phonePort: 0, host: '127.0.0.1', dataDir };
+  const settings = { ...readServerSettings({}), port: 0, phonePort: 0, host: '127.0.0.1', dataDir };
   const server = await startServer(settings);
   const [[page, size] = []] = await server.database.all(
     "SELECT rootpage, page_size FROM sqlite_schema, pragma_page_size WHERE name = 'session'",
@@ -23,7 +23,7 @@ test('a start with damaged data fails, and advises to restore a backup', async (
 test('a start fails with advice if a container has made a folder in place of the database file', async () => {
   const dataDir = mkdtempSync(join(tmpdir(), 'orvek-data-'));
   mkdirSync(join(dataDir, 'orvek.db'));
-  const settings = { ...readSettings({}), port: 0, phonePort: 0, host: '127.0.0.1', dataDir };
+  const settings = { ...readServerSettings({}), port: 0, phonePort: 0, host: '127.0.0.1', dataDir };
   await expect(startServer(settings)).rejects.toThrow(/Check that orvek\.db in that folder is a file/);
   rmSync(dataDir, { recursive: true });
 });

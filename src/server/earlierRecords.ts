@@ -6,7 +6,7 @@ import { describeError } from '../api/frame/response.ts';
 import type { Work } from '../api/frame/work.ts';
 import type { StoredPurchaseOrder } from '../api/purchasing/purchaseOrderRecords.ts';
 import { totalAfterReceipt } from '../api/purchasing/receiveGoods.ts';
-import { purchaseOrdersTable as orders, stockTransfersTable as transfers } from '../database/schema/index.ts';
+import { purchaseOrdersTable as purchases, stockTransfersTable as transfers } from '../database/schema/index.ts';
 import { TOLERANCE } from '../domain/purchasing/payments.ts';
 import { orderedLineOfEach } from '../domain/purchasing/receivedGoods.ts';
 import { withUnitsAndCosts } from '../domain/purchasing/receiving.ts';
@@ -20,7 +20,7 @@ import { withUnitsAndCosts } from '../domain/purchasing/receiving.ts';
 export async function repairOldRecords(work: Work): Promise<void> {
   try {
     await correctOnce(work, 'earlier losses of transfers', transfers, 'received', bookLostGoods);
-    await correctOnce(work, 'earlier costs of deliveries', orders, 'partially_received', async (alone, order) => {
+    await correctOnce(work, 'earlier costs of deliveries', purchases, 'partially_received', async (alone, order) => {
       const counted = {
         ...order,
         receivedItems: order.receivedItems && withUnitsAndCosts(order.items, order.receivedItems),
@@ -29,7 +29,7 @@ export async function repairOldRecords(work: Work): Promise<void> {
       const receivedItems = isCorrected ? atOrderedPrices(counted) : counted.receivedItems;
       const settled = totalAfterReceipt({ ...order, receivedItems });
       const isDearer = Number(settled.totalCost) > Number(order.totalCost);
-      await updateRow(alone, orders, order.id, { receivedItems, ...(isDearer && settled) });
+      await updateRow(alone, purchases, order.id, { receivedItems, ...(isDearer && settled) });
     });
   } catch (error) {
     console.error('[server] records of an earlier version are not settled yet:', describeError(error));

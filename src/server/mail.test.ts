@@ -5,13 +5,13 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { openMailer } from './mail.ts';
-import { readSettings } from './settings.ts';
+import { readServerSettings } from './settings.ts';
 
 const mail = { to: 'ana@example.com', subject: 'Welcome', text: 'Your code is 123456' };
 
 test('without a mail server each mail is a file that only the server can read', async () => {
   const dataDir = await mkdtemp(join(tmpdir(), 'orvek-mail-'));
-  await openMailer(readSettings({ DATA_DIR: dataDir })).send(mail);
+  await openMailer(readServerSettings({ DATA_DIR: dataDir })).send(mail);
   const [name = ''] = await readdir(join(dataDir, 'mail'));
   expect(statSync(join(dataDir, 'mail', name)).mode & 0o777).toBe(0o600);
   await rm(dataDir, { recursive: true });
@@ -29,7 +29,7 @@ test('with a mail server each mail is sent to it', async () => {
   });
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
   const { port } = server.address() as AddressInfo;
-  const settings = readSettings({ SMTP_URL: `smtp://127.0.0.1:${port}`, MAIL_FROM: 'Shop <shop@example.com>' });
+  const settings = readServerSettings({ SMTP_URL: `smtp://127.0.0.1:${port}`, MAIL_FROM: 'Shop <shop@example.com>' });
   await openMailer(settings).send(mail);
   server.close();
   expect(heard.join('')).toMatch(/^MAIL FROM:<shop@example.com>/m);
@@ -39,11 +39,11 @@ test('with a mail server each mail is sent to it', async () => {
 
 test('the mail server can be set in parts', () => {
   const parts = { SMTP_HOST: 'mail.example.com', SMTP_USER: 'shop@example.com', SMTP_PASSWORD: 'a:b/c' };
-  expect(readSettings(parts)).toMatchObject({
+  expect(readServerSettings(parts)).toMatchObject({
     smtpUrl: 'smtps://shop%40example.com:a%3Ab%2Fc@mail.example.com:465',
     mailFrom: 'shop@example.com',
   });
   const open = { SMTP_HOST: '127.0.0.1', SMTP_PORT: '25', SMTP_SECURE: 'false', SMTP_FROM: 'Shop <shop@example.com>' };
-  expect(readSettings(open)).toMatchObject({ smtpUrl: 'smtp://127.0.0.1:25', mailFrom: open.SMTP_FROM });
-  expect(readSettings({}).smtpUrl).toBeUndefined();
+  expect(readServerSettings(open)).toMatchObject({ smtpUrl: 'smtp://127.0.0.1:25', mailFrom: open.SMTP_FROM });
+  expect(readServerSettings({}).smtpUrl).toBeUndefined();
 });

@@ -1,7 +1,7 @@
 import { statSync } from 'node:fs';
 import { getTableName } from 'drizzle-orm';
 import type { Database } from '../database/database.ts';
-import { nextRowIds } from '../database/rowIds.ts';
+import { reserveRowIds } from '../database/rowIds.ts';
 import { ONBOARD_STEPS } from '../database/sync/steps.ts';
 
 const NUMBERS_SKIPPED = 100_000;
@@ -18,7 +18,7 @@ export async function skipIdsAfterRestore(database: Database, file: string): Pro
   const [[known] = []] = await database.all('PRAGMA user_version');
   if (Number(known) === identity) return;
   if (known) {
-    for (const { table } of ONBOARD_STEPS) await nextRowIds(database, getTableName(table), 0, NUMBERS_SKIPPED);
+    for (const { table } of ONBOARD_STEPS) await reserveRowIds(database, getTableName(table), 0, NUMBERS_SKIPPED);
     await database.run("UPDATE sqlite_sequence SET seq = seq + ? WHERE name = 'paired_devices'", [DEVICES_SKIPPED]);
   }
   await database.exec(`PRAGMA user_version = ${identity}`);

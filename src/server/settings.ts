@@ -40,7 +40,7 @@ export class StartupError extends Error {}
 
 const projectDir = fileURLToPath(new URL('../..', import.meta.url));
 
-export function readSettings(env: Environment): Settings {
+export function readServerSettings(env: Environment): Settings {
   const port = portOf('PORT', env.PORT || '8080');
   return {
     port,

@@ -9,7 +9,7 @@ import { pathId } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
-import { changedName, newName, refuseTakenName, requireChanges } from './entryNames.ts';
+import { changedName, readNewName, refuseTakenName, requireChanges } from './entryNames.ts';
 
 /** Routes for departments, the groups of the staff. */
 export const departments = Router();
@@ -21,7 +21,7 @@ departments.get('/', async (req, res) => {
 });
 
 departments.post('/', requireRight('runTheStore'), async (req, res) => {
-  const name = newName(req.body.name, MAX_DEPARTMENT_NAME);
+  const name = readNewName(req.body.name, MAX_DEPARTMENT_NAME);
   const { syncId } = req.body;
   await refuseTakenName(req, t, name, (await findBySyncId(req, t, syncId))?.id);
   res.status(201).json<Department>(await insertOrCorrect(req, t, syncId, { name }));

@@ -7,7 +7,7 @@ import type { Work } from '../frame/work.ts';
 // Checks that positions, departments and holidays share.
 
 /** Reads the name of a new position, department or holiday. */
-export function newName(value: unknown, longest: number): string {
+export function readNewName(value: unknown, longest: number): string {
   const name = optionalText(value) ?? refuse(400, 'name is required');
   return name.length > longest ? refuse(400, `name too long (max ${longest})`) : name;
 }

@@ -16,7 +16,7 @@ import { pathId } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
-import { changedName, newName, requireChanges } from './entryNames.ts';
+import { changedName, readNewName, requireChanges } from './entryNames.ts';
 
 /** Routes for holidays, on which work is paid better. */
 export const holidays = Router();
@@ -31,7 +31,7 @@ holidays.post('/', requireRight('runPayroll'), async (req, res) => {
   const { date, name, multiplier, branchId, recurrence } = req.body;
   const holiday = {
     date: readDate(optionalText(date)),
-    name: newName(name, MAX_HOLIDAY_NAME),
+    name: readNewName(name, MAX_HOLIDAY_NAME),
     ...readFields({ ...req.body, recurrence: recurrence ?? 'none' }, details),
     multiplier: readMultiplier(multiplier),
     ...(await requestedBranch(req, branchId)),

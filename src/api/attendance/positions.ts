@@ -23,7 +23,7 @@ import { pathId } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
-import { changedName, newName, refuseTakenName, requireChanges } from './entryNames.ts';
+import { changedName, readNewName, refuseTakenName, requireChanges } from './entryNames.ts';
 
 /** Routes for positions: job titles, and what they allow. */
 export const positions = Router();
@@ -40,7 +40,7 @@ positions.get('/', async (req, res) => {
 positions.post('/', requireRight('runTheStore'), async (req, res) => {
   const { name, accessLevel = 'staff', canSell, syncId } = req.body;
   const position = {
-    name: newName(name, MAX_POSITION_NAME),
+    name: readNewName(name, MAX_POSITION_NAME),
     accessLevel: readAccessLevel(String(accessLevel).trim(), 'accessLevel'),
     canSell: isTrue(canSell),
   };

@@ -5,7 +5,7 @@ import { isCalendarDay } from '../../domain/dates.ts';
 import { may } from '../../domain/people.ts';
 import { assertUserInScope, scopedBranchIds, scopedUserId } from '../frame/branchScope.ts';
 import { belongsToAccount, deleteRow, findBySyncId, findRow, insertRow, updateRow } from '../frame/changes.ts';
-import { isDay, knownChoice, optionalText, refuseUnseen } from '../frame/fields.ts';
+import { knownChoice, looksLikeDay, optionalText, refuseUnseen } from '../frame/fields.ts';
 import { requireAuthenticated, requireRight } from '../frame/guards.ts';
 import { longReadUnless } from '../frame/longRead.ts';
 import { pathId, queryNumber, queryText, type RouteRequest } from '../frame/request.ts';
@@ -40,8 +40,8 @@ attendanceRequests.get('/', requireAuthenticated(), longReadUnless(isShort), asy
         await visibleRequests(req),
         listIn(req, 'status').length > 0 ? inArray(t.status, statuses) : undefined,
         types.length > 0 ? inArray(t.type, types) : undefined,
-        isDay(from) ? gte(t.targetDate, from) : undefined,
-        isDay(to) ? lte(t.targetDate, to) : undefined,
+        looksLikeDay(from) ? gte(t.targetDate, from) : undefined,
+        looksLikeDay(to) ? lte(t.targetDate, to) : undefined,
       ),
     )
     .orderBy(desc(t.createdAt), desc(t.id));

@@ -4,7 +4,7 @@ import type { UserScheduleOverride } from '../../domain/attendance/requests.ts';
 import { isCalendarDay } from '../../domain/dates.ts';
 import { scopedUserId } from '../frame/branchScope.ts';
 import { belongsToAccount, deleteRow, findRow, insertRow, updateRow } from '../frame/changes.ts';
-import { isDay, readFields } from '../frame/fields.ts';
+import { looksLikeDay, readFields } from '../frame/fields.ts';
 import { requireAuthenticated, requireRight } from '../frame/guards.ts';
 import { pathId, queryNumber } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
@@ -23,8 +23,8 @@ scheduleOverrides.get('/', requireAuthenticated(), async (req, res) => {
   const { from, to } = req.query;
   const isWanted = and(
     typeof userId === 'number' ? eq(t.userId, userId) : undefined,
-    isDay(from) ? gte(t.date, from) : undefined,
-    isDay(to) ? lte(t.date, to) : undefined,
+    looksLikeDay(from) ? gte(t.date, from) : undefined,
+    looksLikeDay(to) ? lte(t.date, to) : undefined,
   );
   const overrides = req.db
     .select()

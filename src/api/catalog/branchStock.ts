@@ -1,6 +1,6 @@
 import { and, asc, desc, eq, getTableName, inArray } from 'drizzle-orm';
 import type { Row } from '../../database/database.ts';
-import { nextRowIds } from '../../database/rowIds.ts';
+import { reserveRowIds } from '../../database/rowIds.ts';
 import {
   branchesTable,
   productsTable,
@@ -114,7 +114,7 @@ export async function applyBranchStockDelta(work: Work, change: StockChange): Pr
 export const branchOpId = (opId: string): string => `${opId} at its branch`;
 
 /** The sum of the account's stored shelf movements whose operation ids begin with `opId`. */
-export async function sumOfStockChanges({ sql, orvekAccountId }: Work, opId: string): Promise<number> {
+export async function stockBookedBy({ sql, orvekAccountId }: Work, opId: string): Promise<number> {
   const text = 'SELECT total(delta) FROM shelf_movements WHERE sync_id BETWEEN ? AND ? AND orvek_account_id = ?';
   const [movements] = await sql.all(text, [opId, `${opId}~`, orvekAccountId]);
   return withoutRoundingNoise(Number(movements?.[0]));
@@ -137,7 +137,7 @@ function openChangedShelf(work: Work, { delta, reason }: StockChange, place: num
 }
 
 async function insertShelf(work: Work, stock: string, added: number, place: number[]): Promise<Row> {
-  const id = await nextRowIds(work.sql, getTableName(shelvesTable), work.host.deviceNumber);
+  const id = await reserveRowIds(work.sql, getTableName(shelvesTable), work.host.deviceNumber);
   const [shelf] = await work.sql.all(openingShelf(stock), [added, Date.now(), ...place, id, newSyncId()]);
   return shelf ?? [];
 }

@@ -25,7 +25,7 @@ import {
   getBranchStockAllBranches,
   INVALID_BRANCH,
   requestedStockBranchId,
-  sumOfStockChanges,
+  stockBookedBy,
 } from './branchStock.ts';
 import { refusalOfWipe, wipeCatalogue } from './catalogueWipe.ts';
 import { readProductForm } from './productForm.ts';
@@ -149,7 +149,7 @@ products.post('/', requireRight('manageCatalog'), async (req, res) => {
   const sent = await findBySyncId(req, p, syncId);
   if (sent) {
     // A retry: the person may have corrected the form since the first try, and some pieces may be sold already.
-    await changeProduct(req, sent, await sumOfStockChanges(req, syncId), `${syncId} ${newSyncId()}`);
+    await changeProduct(req, sent, await stockBookedBy(req, syncId), `${syncId} ${newSyncId()}`);
     return res.status(201).json<ProductRecord>((await readProduct(req, sent.id))!);
   }
   const branchId = await requestedStockBranchId(req, req.body.branchId);

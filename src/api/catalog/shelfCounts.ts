@@ -77,7 +77,7 @@ export function markCorrected(counts: StockTake['counts'], corrected: ReadonlySe
  * SQL: the active products of a session whose counts are marked as void and that have no later committed count. With
  * `CROSS JOIN`, SQLite reads the counts once, and not again for each product.
  */
-export const TO_COUNT_AGAIN = `
+export const PRODUCTS_TO_RECOUNT = `
   json_each(stock_take_sessions.counts) AS count
   CROSS JOIN products ON products.id = CAST(count.key AS INTEGER)
     AND products.orvek_account_id = stock_take_sessions.orvek_account_id
@@ -91,7 +91,7 @@ export const TO_COUNT_AGAIN = `
  * Marks a product for a new count if somebody has counted it between these times and found pieces missing. Call it for
  * goods that were received and taken out again: the missing pieces may be the same ones, and were then deducted twice.
  */
-export async function recountIfMissing(
+export async function markForRecountIfShort(
   work: Work,
   { productId, branchId }: { productId: number; branchId: number },
   from: number,
@@ -114,14 +114,14 @@ const MISSED = `
 /** Marks a committed count of a product as void, so that somebody counts the product again. */
 export async function markForRecount(work: Work, { id, counts }: StockTake, productId: number): Promise<void> {
   const marked = { ...counts, [productId]: { ...counts[productId]!, isCorrected: true as const } };
-  await updateRow(work, stockTakeSessionsTable, id, { counts: marked }, onlyNewCounts);
+  await updateRow(work, stockTakeSessionsTable, id, { counts: marked }, changedCountsSync);
 }
 
 /**
  * Sends a session to the store server without its counts, because `changes` has the changed ones. All counts of a large
  * shop are megabytes.
  */
-export const onlyNewCounts: SyncOptions<typeof stockTakeSessionsTable> = {
+export const changedCountsSync: SyncOptions<typeof stockTakeSessionsTable> = {
   payload: ({ counts, ...session }) => session,
 };
 

@@ -24,13 +24,13 @@ import { requestedStockBranchId } from './branchStock.ts';
 import {
   bookCounts,
   bookedDifferences,
+  changedCountsSync,
   compareShelves,
   countsInParts,
   differenceTotals,
   markCorrected,
-  onlyNewCounts,
+  PRODUCTS_TO_RECOUNT,
   shelvesWhenCounted,
-  TO_COUNT_AGAIN,
 } from './shelfCounts.ts';
 
 /** Routes for stock takes, in which people count what really lies on the shelves. */
@@ -45,7 +45,7 @@ const { counts, ...facts } = getTableColumns(t);
 const listed = {
   ...facts,
   countedItems: sql<number>`(SELECT count(*) FROM json_each(${counts}))`,
-  toCountAgain: sql<number>`(SELECT count(*) FROM ${sql.raw(TO_COUNT_AGAIN)})`,
+  toCountAgain: sql<number>`(SELECT count(*) FROM ${sql.raw(PRODUCTS_TO_RECOUNT)})`,
 };
 
 /** With `counts=total` the sessions come without their counts, which can be many megabytes. */
@@ -123,7 +123,7 @@ stockTakes.get('/:id', managers, tillRead, async (req, res) => {
   });
 });
 
-const MARKED = `SELECT products.id FROM stock_take_sessions, ${TO_COUNT_AGAIN} AND stock_take_sessions.id = ?`;
+const MARKED = `SELECT products.id FROM stock_take_sessions, ${PRODUCTS_TO_RECOUNT} AND stock_take_sessions.id = ?`;
 
 const isOneOf = (ids: number[]) => sql`${p.id} IN (SELECT value FROM json_each(${JSON.stringify(ids)}))`;
 
@@ -180,7 +180,7 @@ stockTakes.put('/:id/counts', managers, async (req, res) => {
     merged[id] = { qty: Number(quantity), countedAt, ...counter(req) };
   }
   for (const id of Array.isArray(removed) ? removed : []) delete merged[String(id)];
-  const saved = (await updateRow(req, t, session.id, { counts: merged }, onlyNewCounts))!;
+  const saved = (await updateRow(req, t, session.id, { counts: merged }, changedCountsSync))!;
   if (queryText(req, 'counts') !== 'saved') return res.json<StockTakeSession>(saved);
   const asked = Object.keys(counts).flatMap((id) => (merged[id] ? [[id, merged[id]]] : []));
   res.json<StockTakeSession>({ ...saved, counts: Object.fromEntries(asked) });

@@ -238,16 +238,19 @@ async function move(
   const { change, adjustment } = movementOf(transfer, item, { line, deltaQty });
   await applyBranchStockDelta(work, change);
   const { userId: createdBy, userName: createdByName } = work.session;
-  await storeTransferMovement(work, { ...adjustment, createdBy, createdByName });
+  await storeTransferAdjustment(work, { ...adjustment, createdBy, createdByName });
 }
 
 /**
  * Stores the adjustment for goods of a transfer that left or arrived. The caller changes the shelf. After the store
  * server was restored from a backup, the adjustment may exist already, because a phone has sent it again.
  */
-export async function storeTransferMovement(work: Work, movement: NewRow<typeof stockAdjustmentsTable>): Promise<void> {
-  const isHere = await findBySyncId(work, stockAdjustmentsTable, movement.syncId);
-  if (!isHere) await insertRow(work, stockAdjustmentsTable, movement);
+export async function storeTransferAdjustment(
+  work: Work,
+  adjustment: NewRow<typeof stockAdjustmentsTable>,
+): Promise<void> {
+  const isHere = await findBySyncId(work, stockAdjustmentsTable, adjustment.syncId);
+  if (!isHere) await insertRow(work, stockAdjustmentsTable, adjustment);
 }
 
 /**

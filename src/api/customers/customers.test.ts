@@ -1,7 +1,7 @@
 import bcrypt from 'bcryptjs';
 import { expect, test } from 'vitest';
 import { customerLedgerTable, usersTable } from '../../database/schema/index.ts';
-import { type CustomerStatementEntry, openPurchases } from '../../domain/customers/customers.ts';
+import { type CustomerStatementEntry, openDebts } from '../../domain/customers/customers.ts';
 import { startOfDay } from '../../domain/dates.ts';
 import { insertRow, updateRow } from '../frame/changes.ts';
 import { startTestDevice, type TestDevice } from '../testing.ts';
@@ -128,7 +128,7 @@ test.each<[string, Entry[], number, string | null]>([
   expect((await device.ask('GET', '/customers')).body).toMatchObject([{ id, balance, nextDueDate }]);
   const ledger: CustomerStatementEntry[] = (await device.ask('GET', `/customers/${id}/ledger`)).body;
   expect(ledger).toHaveLength(entries.length);
-  const due = openPurchases(ledger).flatMap(({ dueDate }) => dueDate ?? []);
+  const due = openDebts(ledger).flatMap(({ dueDate }) => dueDate ?? []);
   expect(due.sort()[0] ?? null).toBe(nextDueDate);
   expect((await device.ask('DELETE', `/customers/${id}`)).status).toBe(balance > 0 ? 409 : 204);
 });

@@ -80,7 +80,7 @@ export function timeOfDay(value: unknown): string | undefined {
  * Whether a value looks like a day, such as "2026-12-23". The day may not exist, because lists may ask for days until
  * "2026-02-31". Check days that are stored with `isCalendarDay`.
  */
-export function isDay(value: unknown): value is string {
+export function looksLikeDay(value: unknown): value is string {
   return typeof value === 'string' && /^\d{4}-\d\d-\d\d$/.test(value);
 }
 

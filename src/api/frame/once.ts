@@ -19,11 +19,11 @@ export async function claimOnce({ sql }: Work, opId: string): Promise<boolean> {
 export async function insertOrCorrect<T extends BusinessTable>(
   work: Work,
   table: T,
-  name: unknown,
+  sentSyncId: unknown,
   values: NewRow<T>,
   syncOptions: SyncOptions<T> = {},
 ): Promise<T['$inferSelect']> {
-  const syncId = optionalText(name) ?? undefined;
+  const syncId = optionalText(sentSyncId) ?? undefined;
   const sent = await findBySyncId(work, table, syncId);
   if (!sent) return insertRow(work, table, { ...values, syncId }, syncOptions);
   const isCorrected = Object.keys(fieldChanges(table, values, sent)).length > 0;

@@ -2,7 +2,7 @@ import { and, eq, lt, sql } from 'drizzle-orm';
 import { payrollPaymentsTable as t, usersTable } from '../../database/schema/index.ts';
 import { earliest, instantOn, latest, todayLocalDate } from '../../domain/dates.ts';
 import { computePay } from '../../domain/payroll/computePay.ts';
-import { keptPay } from '../../domain/payroll/keptPay.ts';
+import { computeKeptPay } from '../../domain/payroll/keptPay.ts';
 import { computePayPeriod } from '../../domain/payroll/payPeriods.ts';
 import { earnedSincePaid } from '../../domain/payroll/payroll.ts';
 import { belongsToAccount, findRow, updateRow } from '../frame/changes.ts';
@@ -45,7 +45,7 @@ export async function storeKeptPay(work: Work, userId: number): Promise<void> {
     // If somebody paid by the hour seems to have forgotten a clock-out, and the pay was not all handed out, the hours
     // can still be corrected.
     if (pay?.paid && pay.forgottenClockOuts > 0 && earnedSincePaid(pay) > 0) continue;
-    const kept = keptPay(records!, payment, rules, now, payslipOf(payment));
+    const kept = computeKeptPay(records!, payment, rules, now, payslipOf(payment));
     if (kept) await updateRow(work, t, payment.id, { kept }, withPersonSyncId(work));
   }
 }

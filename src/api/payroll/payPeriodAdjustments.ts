@@ -12,7 +12,7 @@ import {
 } from '../../domain/payroll/payPeriodAdjustments.ts';
 import { assertUserInScope, scopedBranchIds } from '../frame/branchScope.ts';
 import { belongsToAccount, deleteRow, findBySyncId, findRow, insertRow, updateRow } from '../frame/changes.ts';
-import { type FieldReader, isDay, optionalText, readFields } from '../frame/fields.ts';
+import { type FieldReader, looksLikeDay, optionalText, readFields } from '../frame/fields.ts';
 import { requireRight } from '../frame/guards.ts';
 import { pathId, queryNumber, queryText } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
@@ -37,8 +37,8 @@ payPeriodAdjustments.get('/', requireRight('seePay'), async (req, res) => {
     belongsToAccount(req, t),
     userId === undefined ? undefined : eq(t.userId, userId),
     branchIds ? inArray(t.userId, staffOf(req, branchIds)) : undefined,
-    isDay(from) ? gte(t.effectiveDate, from) : undefined,
-    isDay(to) ? lte(t.effectiveDate, to) : undefined,
+    looksLikeDay(from) ? gte(t.effectiveDate, from) : undefined,
+    looksLikeDay(to) ? lte(t.effectiveDate, to) : undefined,
   );
   res.json<PayPeriodAdjustment[]>(
     await req.db.select().from(t).where(isWanted).orderBy(desc(t.effectiveDate), asc(t.id)),

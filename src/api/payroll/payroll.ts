@@ -21,7 +21,7 @@ import type { Work } from '../frame/work.ts';
 import { withPersonSyncId } from '../store/staffSync.ts';
 import { storeKeptPay } from './keptPay.ts';
 import { loadPayRecords } from './payRecords.ts';
-import { computePayrollReport, firstPaidDay, requestedRange } from './payrollReport.ts';
+import { computePayrollReport, earliestPeriodStart, requestedRange } from './payrollReport.ts';
 
 /** Routes for the payroll: what people are paid, and which pay periods are marked as paid. */
 export const payroll = Router();
@@ -61,7 +61,7 @@ async function readPayroll(
     },
     tz,
     scope: branches,
-    since: queryText(req, 'from') ?? (await firstPaidDay(req, localDateString(asOf ?? new Date(), tz))),
+    since: queryText(req, 'from') ?? (await earliestPeriodStart(req, localDateString(asOf ?? new Date(), tz))),
   });
   const withDays = queryText(req, 'dailyBreakdown') !== 'false';
   const report =

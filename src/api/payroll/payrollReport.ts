@@ -69,7 +69,7 @@ function markedDays(work: Work, since: string): Promise<MarkedDays[]> {
  * The earliest day on which any pay period around this day begins. A phone may have time records for the day itself,
  * but not for the start of its pay period.
  */
-export async function firstPaidDay(work: Work, day: string): Promise<string> {
+export async function earliestPeriodStart(work: Work, day: string): Promise<string> {
   const schedules = await work.db
     .selectDistinct({ paySchedule: usersTable.paySchedule })
     .from(usersTable)

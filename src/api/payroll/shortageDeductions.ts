@@ -62,7 +62,7 @@ shortageDeductions.post('/', requireRight('manageStaff'), async (req, res) => {
   const report = (await findRow(req, closingReportsTable, id)) ?? refuse(404, 'Closing report not found');
   const variance = varianceOfCashier(report.snapshot);
   if (variance >= 0) refuse(400, "This closing report isn't short — nothing to propose a deduction for.");
-  if (await isShortagePaid(req, report)) refuse(409, 'This shortage was already settled as paid.');
+  if (await isShortagePaidInCash(req, report)) refuse(409, 'This shortage was already settled as paid.');
   if (await findActiveDeduction(req, report)) {
     refuse(409, 'A deduction is already pending, delayed, or approved for this shortage.');
   }
@@ -97,7 +97,7 @@ export function findActiveDeduction(work: Work, report: OfRegister): Promise<Sto
 }
 
 /** Whether the cashier has paid the shortage in cash. */
-export async function isShortagePaid(work: Work, report: OfRegister): Promise<boolean> {
+export async function isShortagePaidInCash(work: Work, report: OfRegister): Promise<boolean> {
   const { id, shortPaidAt } = closingReportsTable;
   const isPaid = and(sameRegister(work, report), isNotNull(shortPaidAt));
   return !!(await work.db.select({ id }).from(closingReportsTable).where(isPaid).limit(1).get());

@@ -10,8 +10,8 @@ import { calendarAt, isCalendarDay } from '../../domain/dates.ts';
 import { isPartial } from '../../domain/deviceSync.ts';
 import { sum } from '../../domain/numbers.ts';
 import {
-  type FinalizedItem,
   type FinalizedThirteenthMonth,
+  type ItemWithPayout,
   payoutDate,
   type ThirteenthMonthEstimate,
   type ThirteenthMonthItem,
@@ -69,7 +69,7 @@ async function readYear(
     query: { year: String(year), branchId: branchId?.toString() },
     tz: resolveTz(req.header('x-orvek-tz')),
   });
-  const report = data as ThirteenthMonthReport<FinalizedItem> | undefined;
+  const report = data as ThirteenthMonthReport<ItemWithPayout> | undefined;
   return { ...(report ?? (await withPaidOut(req, await compute13thMonthReport(req, year, branchId)))), dataSource };
 }
 
@@ -86,7 +86,7 @@ async function readYearBeside(req: RouteRequest, res: RouteResponse, year: numbe
     : refuse(500, "Couldn't compute the totals for the year. Try again.");
 }
 
-async function withPaidOut(work: Work, report: ThirteenthMonthReport): Promise<ThirteenthMonthReport<FinalizedItem>> {
+async function withPaidOut(work: Work, report: ThirteenthMonthReport): Promise<ThirteenthMonthReport<ItemWithPayout>> {
   const rows = await work.db
     .select({ userId: i.userId, amount: i.thirteenthMonthPay, paidAt: i.paidAt })
     .from(i)

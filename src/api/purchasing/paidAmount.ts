@@ -29,7 +29,7 @@ export async function addToPaid(
  * Corrects the paid amount of a purchase after somebody has corrected the register entry that paid it. As long as the
  * purchase is a draft, its cost is what was paid.
  */
-export async function correctDraft(work: Work, order: StoredPurchaseOrder, change: number): Promise<void> {
+export async function correctPaidAmount(work: Work, order: StoredPurchaseOrder, change: number): Promise<void> {
   const amountPaid = String(withoutRoundingNoise(Number(order.amountPaid) + change));
   const totalCost = order.status === 'draft' ? amountPaid : order.totalCost;
   const paymentStatus = nextPaymentStatus(Number(totalCost), Number(amountPaid));

@@ -14,7 +14,7 @@ import { queryNumber, type RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { type Handler, Router } from '../frame/router.ts';
 import { releaseExpense } from '../register/purchaseExpenses.ts';
-import { conversions } from './conversions.ts';
+import { convertedExpenses } from './convertedExpenses.ts';
 import { purchaseDrafts } from './drafts.ts';
 import { payableExpenses } from './payableExpenses.ts';
 import { purchasePayments } from './payments.ts';
@@ -180,6 +180,6 @@ purchaseOrders.delete('/:id', requireRight('runTheStore'), async (req, res) => {
 
 purchaseOrders.use(purchaseDrafts);
 purchaseOrders.use(payableExpenses);
-purchaseOrders.use(conversions);
+purchaseOrders.use(convertedExpenses);
 purchaseOrders.use(receiving);
 purchaseOrders.use(purchasePayments);

@@ -10,8 +10,8 @@ import {
   blendedCost,
   type CostUpdate,
   deliveredUnitCost,
+  matchOrderedLines,
   netQuantity,
-  orderedLines,
   type PriceUpdate,
   pieceCost,
   piecesPerUnit,
@@ -19,7 +19,7 @@ import {
 import { pricedCostAfter } from '../../domain/purchasing/sellingPrices.ts';
 import { branchStockOf, changeProductStock, resolveDefaultBranchId, type StockChange } from '../catalog/branchStock.ts';
 import { changedProductSync } from '../catalog/productSync.ts';
-import { recountIfMissing } from '../catalog/shelfCounts.ts';
+import { markForRecountIfShort } from '../catalog/shelfCounts.ts';
 import { belongsToAccount, findRow, newSyncId, updateRow } from '../frame/changes.ts';
 import { isNumeric, optionalInstant } from '../frame/fields.ts';
 import type { RouteRequest } from '../frame/request.ts';
@@ -54,7 +54,7 @@ export async function applyReceiveOperation(
 ): Promise<void> {
   const { isComplete, name } = receipt;
   const lines = pricedDelivery(order, receipt.lines);
-  const ordered = orderedLines(order.items, lines);
+  const ordered = matchOrderedLines(order.items, lines);
   const products = await findProducts(work, lines);
   const changes = new Map<number, ProductChange>();
   const costs = givenCosts(receipt);
@@ -233,7 +233,7 @@ export async function doubtCounts(
   for (const { productId, receivedAt } of takenOut) {
     const first = arrivals.find((line) => line.productId === productId && line.receivedQty > 0);
     const [from, to] = [first?.receivedAt, receivedAt].map((time) => optionalInstant(time)?.getTime());
-    if (branchId && productId && from && to) await recountIfMissing(work, { productId, branchId }, from, to);
+    if (branchId && productId && from && to) await markForRecountIfShort(work, { productId, branchId }, from, to);
   }
 }
 

@@ -10,7 +10,7 @@ import type { Body } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
-import { findActiveDeduction, isShortagePaid } from '../payroll/shortageDeductions.ts';
+import { findActiveDeduction, isShortagePaidInCash } from '../payroll/shortageDeductions.ts';
 import type { StoredRegister } from './registerRecords.ts';
 
 /** Routes for the reports that are stored when registers are closed. */
@@ -83,7 +83,7 @@ export function storeReport(
 
 closingReports.patch('/:id/settle-short', requireRight('manageStaff'), async (req, res) => {
   const report = (await findRow(req, t, req.params.id)) ?? refuse(404, NOT_FOUND);
-  if (await isShortagePaid(req, report)) refuse(409, 'Short already settled');
+  if (await isShortagePaidInCash(req, report)) refuse(409, 'Short already settled');
   if (await findActiveDeduction(req, report)) {
     refuse(409, 'A payroll-deduction proposal is active for this shortage — resolve or decline it first.');
   }

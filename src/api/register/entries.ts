@@ -16,9 +16,17 @@ import type { Body } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
-import { correctDraft } from '../purchasing/paidAmount.ts';
+import { correctPaidAmount } from '../purchasing/paidAmount.ts';
 import { wasOpenedAfter } from './accountStatus.ts';
-import { addEntry, entriesOf, newEntry, replaceEntry, SIDES, type Side, updateRegister } from './entryChanges.ts';
+import {
+  addEntry,
+  ENTRY_LISTS,
+  type EntryListName,
+  entriesOf,
+  newEntry,
+  replaceEntry,
+  updateRegister,
+} from './entryChanges.ts';
 import { deletePurchaseOf, purchaseOf, refusePurchasePayment } from './purchaseExpenses.ts';
 import {
   heldEwalletAccounts,
@@ -186,21 +194,21 @@ cashFundEntries.post('/:id/expense', requireOwnFund(), async (req, res) => {
 
 cashFundEntries.put('/:id/adjustments/:time', requireRight('supervise'), async (req, res) => {
   const register = await readRegister(req, req.params.id);
-  const side = sideOf(register, req.params.time);
-  const entry = register[side]!.find(({ time }) => time === req.params.time)!;
+  const list = listNameOf(register, req.params.time);
+  const entry = register[list]!.find(({ time }) => time === req.params.time)!;
   if (entry.type !== 'expense' && !may(req.session.userRole, 'runTheStore')) {
     refuse(403, 'Only admins can edit Pay In/Out entries.');
   }
   await refusePurchasePayment(req, entry);
   refuseAutomatic(entry);
   const edited = entry.type === 'expense' ? editedExpense(entry, req.body) : editedPayInOut(entry, req.body);
-  let changed = await replaceEntry(req, register, side, edited);
+  let changed = await replaceEntry(req, register, list, edited);
   const other = edited.reason !== entry.reason && isPrepaidLoad(edited) && otherEntryOfLoad(register, entry);
   if (other) {
-    changed = await replaceEntry(req, changed, sideOf(changed, other.time), { ...other, reason: edited.reason });
+    changed = await replaceEntry(req, changed, listNameOf(changed, other.time), { ...other, reason: edited.reason });
   }
-  const draft = entry.poPaymentLink && (await purchaseOf(req, register, entry));
-  if (draft && edited.amount !== entry.amount) await correctDraft(req, draft, entry.amount - edited.amount);
+  const order = entry.poPaymentLink && (await purchaseOf(req, register, entry));
+  if (order && edited.amount !== entry.amount) await correctPaidAmount(req, order, entry.amount - edited.amount);
   await correctFundPosting(req, postingOf(register, edited));
   res.json<CashFund>(registerRecord(changed));
 });
@@ -210,9 +218,10 @@ function refuseAutomatic({ isAutomatic }: CashFundAdjustment): void {
     refuse(409, "This automatic entry keeps the register's totals correct. It can't be changed or deleted.");
 }
 
-function sideOf(register: StoredRegister, time: string | undefined): Side {
+function listNameOf(register: StoredRegister, time: string | undefined): EntryListName {
   return (
-    SIDES.find((side) => register[side]?.some((entry) => entry.time === time)) ?? refuse(404, 'Adjustment not found')
+    ENTRY_LISTS.find((list) => register[list]?.some((entry) => entry.time === time)) ??
+    refuse(404, 'Adjustment not found')
   );
 }
 
@@ -270,17 +279,17 @@ const recipient = (value: unknown): string | undefined => optionalText(value)?.s
 
 cashFundEntries.delete('/:id/adjustments/:time', requireRight('runTheStore'), async (req, res) => {
   const register = await readRegister(req, req.params.id);
-  const side = sideOf(register, req.params.time);
-  const removed = register[side]!.find(({ time }) => time === req.params.time)!;
+  const list = listNameOf(register, req.params.time);
+  const removed = register[list]!.find(({ time }) => time === req.params.time)!;
   await refusePurchasePayment(req, removed);
   refuseAutomatic(removed);
   const ewalletOpenings = removed.type === 'handoff' ? await openingsBefore(req, register, removed) : undefined;
-  if (side === 'adjustments') await deletePurchaseOf(req, register, removed);
+  if (list === 'adjustments') await deletePurchaseOf(req, register, removed);
   await unpostFund(req, postingOf(register, removed).sourceRef);
   res.json<CashFund>(
     registerRecord(
       await updateRegister(req, register, {
-        [side]: register[side]!.filter(({ time }) => time !== req.params.time),
+        [list]: register[list]!.filter(({ time }) => time !== req.params.time),
         ewalletOpenings,
       }),
     ),

@@ -8,11 +8,11 @@ import type { StoredRegister } from './registerRecords.ts';
 
 // A register keeps its entries in two lists, for cash and for e-money.
 
-export const SIDES = ['adjustments', 'ewalletAdjustments'] as const;
-export type Side = (typeof SIDES)[number];
+export const ENTRY_LISTS = ['adjustments', 'ewalletAdjustments'] as const;
+export type EntryListName = (typeof ENTRY_LISTS)[number];
 
 export const entriesOf = (register: StoredRegister): CashFundAdjustment[] =>
-  SIDES.flatMap((side) => register[side] ?? []);
+  ENTRY_LISTS.flatMap((list) => register[list] ?? []);
 
 /**
  * Gives a new entry its time. The time identifies an entry within its register, so the next free millisecond is taken.
@@ -31,22 +31,22 @@ export function newEntry<E extends Omit<CashFundAdjustment, 'time'>>(
 export async function addEntry(
   work: Work,
   register: StoredRegister,
-  side: Side,
+  list: EntryListName,
   entry: CashFundAdjustment,
   ewalletOpenings?: EwalletOpening[],
 ): Promise<StoredRegister> {
-  return updateRegister(work, register, { [side]: [...(register[side] ?? []), entry], ewalletOpenings });
+  return updateRegister(work, register, { [list]: [...(register[list] ?? []), entry], ewalletOpenings });
 }
 
 /** Replaces the stored entry that has the same time as `entry`. */
 export function replaceEntry(
   work: Work,
   register: StoredRegister,
-  side: Side,
+  list: EntryListName,
   entry: CashFundAdjustment,
 ): Promise<StoredRegister> {
   return updateRegister(work, register, {
-    [side]: register[side]!.map((stored) => (stored.time === entry.time ? entry : stored)),
+    [list]: register[list]!.map((stored) => (stored.time === entry.time ? entry : stored)),
   });
 }
 
@@ -60,15 +60,15 @@ export async function updateRegister(
 
 /** Removes an entry from the register that has it, open or closed. Returns whether there was one. */
 export async function removeEntry(work: Work, id: string): Promise<boolean> {
-  for (const side of SIDES) {
-    const holds = sql`instr(${t[side]}, ${id}) > 0`;
+  for (const list of ENTRY_LISTS) {
+    const holds = sql`instr(${t[list]}, ${id}) > 0`;
     for (const register of await work.db
       .select()
       .from(t)
       .where(and(belongsToAccount(work, t), holds))) {
-      const kept = register[side]!.filter((entry) => entry.id !== id);
-      if (kept.length === register[side]!.length) continue;
-      await updateRegister(work, register, { [side]: kept });
+      const kept = register[list]!.filter((entry) => entry.id !== id);
+      if (kept.length === register[list]!.length) continue;
+      await updateRegister(work, register, { [list]: kept });
       return true;
     }
   }

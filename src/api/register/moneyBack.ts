@@ -16,7 +16,7 @@ import type { Work } from '../frame/work.ts';
 import type { StoredOrder } from '../sales/orderRecords.ts';
 import { addEntry, newEntry } from './entryChanges.ts';
 import { heldEwalletAccounts, readRegister, registerRecord, type StoredRegister } from './registerRecords.ts';
-import { lastRegister } from './shiftTakings.ts';
+import { registerIdOf } from './shiftTakings.ts';
 
 interface Money {
   cash: number;
@@ -145,7 +145,7 @@ async function registerThatSold(work: Work, { id }: StoredOrder): Promise<Stored
   const found = await work.db
     .select({ register: t })
     .from(o)
-    .innerJoin(t, eq(t.id, lastRegister(o)))
+    .innerJoin(t, eq(t.id, registerIdOf(o)))
     .where(eq(o.id, id))
     .get();
   return found?.register;
@@ -159,13 +159,13 @@ export async function keepPaymentsAsEntries(work: Work, condition: SQL | undefin
   for (const [registerId, taken] of await paymentsByRegister(work, condition)) {
     let register = await readRegister(work, registerId);
     for (const { id, amount, method, paidAt, name } of taken) {
-      const side = method === 'ewallet' ? 'ewalletAdjustments' : 'adjustments';
-      const entries = register[side] ?? [];
+      const list = method === 'ewallet' ? 'ewalletAdjustments' : 'adjustments';
+      const entries = register[list] ?? [];
       if (entries.some((entry) => entry.id === id)) continue;
       const reason = `Debt paid by ${name}`;
       // The entry keeps the time of the payment, because that time decides which e-wallet account has the money.
       const entry = newEntry(register, { id, amount: Number(amount), reason, isAutomatic: true }, paidAt);
-      register = { ...register, [side]: [...entries, entry] };
+      register = { ...register, [list]: [...entries, entry] };
     }
     const { adjustments, ewalletAdjustments } = register;
     await updateRow(work, t, registerId, { adjustments, ewalletAdjustments });
@@ -200,7 +200,7 @@ async function paymentsByRegister(work: Work, condition: SQL | undefined) {
     })
     .from(l)
     .innerJoin(c, and(eq(c.id, l.customerId), belongsToAccount(work, c)))
-    .innerJoin(t, eq(t.id, lastRegister(l)))
+    .innerJoin(t, eq(t.id, registerIdOf(l)))
     .where(and(belongsToAccount(work, l), eq(l.type, 'payment'), condition));
   return groupedBy(payments, ({ registerId }) => registerId);
 }

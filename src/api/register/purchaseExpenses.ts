@@ -4,14 +4,14 @@ import {
   purchaseOrdersTable as po,
   cashFundsTable as t,
 } from '../../database/schema/index.ts';
-import { isDelivered } from '../../domain/purchasing/purchaseOrders.ts';
+import { isAnyReceived } from '../../domain/purchasing/purchaseOrders.ts';
 import { isPurchasePayment } from '../../domain/register/entries.ts';
 import type { CashFundAdjustment } from '../../domain/register/register.ts';
 import { belongsToAccount, deleteRow, ensureSyncId, isAccountRow } from '../frame/changes.ts';
 import { refuse } from '../frame/response.ts';
 import type { Work } from '../frame/work.ts';
 import type { StoredPurchaseOrder } from '../purchasing/purchaseOrderRecords.ts';
-import { replaceEntry, SIDES } from './entryChanges.ts';
+import { ENTRY_LISTS, replaceEntry } from './entryChanges.ts';
 import type { StoredRegister } from './registerRecords.ts';
 
 // Some expenses of a register were made by paying a purchase order. Others were turned into a purchase order later.
@@ -50,19 +50,19 @@ export async function convertedOrderSyncId(
  * category or invoice number is missing.
  */
 export async function releaseExpense(work: Work, order: StoredPurchaseOrder): Promise<void> {
-  const isNamedIn = SIDES.map((side) => sql`instr(${t[side]}, ${order.poNumber}) > 0`);
+  const isNamedIn = ENTRY_LISTS.map((list) => sql`instr(${t[list]}, ${order.poNumber}) > 0`);
   const registers = await work.db
     .select()
     .from(t)
     .where(and(belongsToAccount(work, t), or(...isNamedIn, sql`instr(${order.syncId}, ${t.syncId}) = 1`)));
   const entries = registers.flatMap((register) =>
-    SIDES.flatMap((side) => (register[side] ?? []).map((entry) => ({ register, side, entry }))),
+    ENTRY_LISTS.flatMap((list) => (register[list] ?? []).map((entry) => ({ register, list, entry }))),
   );
-  for (const { register, side, entry } of entries) {
+  for (const { register, list, entry } of entries) {
     if ((await purchaseOf(work, register, entry))?.id !== order.id) continue;
     const { convertedToPoId, convertedToPoNumber, deletedOrders = 0, ...expense } = entry;
     const confirmed = !!expense.category && !!expense.salesInvoiceNumber;
-    await replaceEntry(work, register, side, { ...expense, confirmed, deletedOrders: deletedOrders + 1 });
+    await replaceEntry(work, register, list, { ...expense, confirmed, deletedOrders: deletedOrders + 1 });
     return;
   }
 }
@@ -87,7 +87,7 @@ export async function deletePurchaseOf(
 ): Promise<void> {
   const order = await purchaseOf(work, register, expense);
   if (!order) return;
-  if (isDelivered(order.status)) {
+  if (isAnyReceived(order.status)) {
     refuse(
       409,
       "This purchase's items were already received into inventory. Reverse or adjust the Purchase Order's stock first, then delete it.",

@@ -97,7 +97,7 @@ export async function refuseOutdatedCount(
  * records have no device id and are found by their cashier. Somebody may have closed the register on the store server
  * since, but the money is in its drawer.
  */
-export function lastRegister({ orvekAccountId, deviceId, cashierId, createdAt }: typeof l | typeof o): SQL {
+export function registerIdOf({ orvekAccountId, deviceId, cashierId, createdAt }: typeof l | typeof o): SQL {
   // Sales and payments are stored with whole seconds.
   const at = (place: SQL) => sql`(SELECT id FROM ${f}
     WHERE ${f.orvekAccountId} = ${orvekAccountId} AND ${place} AND ${f.openTime} < ${createdAt} + 1000

@@ -24,7 +24,7 @@ import { Router } from '../frame/router.ts';
 import { realCast } from '../frame/sql.ts';
 import type { Work } from '../frame/work.ts';
 import type { StoredRegister } from './registerRecords.ts';
-import { lastRegister } from './shiftTakings.ts';
+import { registerIdOf } from './shiftTakings.ts';
 
 /** Routes for Z-readings, which the tax office requires. They are numbered without a gap. */
 export const zReadings = Router();
@@ -114,7 +114,7 @@ export async function readingsOfShift(work: Work, register: StoredRegister) {
     .select({ at: a.createdAt, action: a.action, before: a.beforeValue, after: a.afterValue, total: realCast(o.total) })
     .from(a)
     .innerJoin(o, and(eq(o.id, sql`CAST(${a.entityId} AS INTEGER)`), belongsToAccount(work, o)))
-    .innerJoin(f, and(eq(f.id, lastRegister(o)), lte(f.closeTime, a.createdAt)))
+    .innerJoin(f, and(eq(f.id, registerIdOf(o)), lte(f.closeTime, a.createdAt)))
     .where(
       and(
         belongsToAccount(work, a),

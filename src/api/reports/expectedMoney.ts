@@ -18,7 +18,7 @@ import { isDuring } from '../frame/localDays.ts';
 import { realCast } from '../frame/sql.ts';
 import type { Work } from '../frame/work.ts';
 import { registerRecord } from '../register/registerRecords.ts';
-import { lastRegister } from '../register/shiftTakings.ts';
+import { registerIdOf } from '../register/shiftTakings.ts';
 import { type ReportRange, soldOrders } from './soldOrders.ts';
 
 /** SQL: what a sale brought in by one payment method. For a split sale, it is the part paid that way. */
@@ -124,7 +124,7 @@ async function addedUpSales(work: Work, range: ReportRange): Promise<ShiftOrder[
 /** Debt payments by e-wallet. They don't name an account, but the register that took them may have had only one. */
 async function paidIntoAccounts(work: Work, range: ReportRange) {
   const payments = await work.db
-    .select({ registerId: sql<number | null>`${lastRegister(l)}`, createdAt: l.createdAt, amount: realCast(l.amount) })
+    .select({ registerId: sql<number | null>`${registerIdOf(l)}`, createdAt: l.createdAt, amount: realCast(l.amount) })
     .from(l)
     .where(and(paidDebts(work, range), eq(l.paymentMethod, 'ewallet')));
   const ids = new Set(payments.flatMap(({ registerId }) => registerId ?? []));
@@ -169,7 +169,7 @@ function paidDebts(work: Work, range: ReportRange): SQL | undefined {
     belongsToAccount(work, l),
     eq(l.type, 'payment'),
     isDuring(l.createdAt, range),
-    atRegister && exists(register.where(and(eq(f.id, lastRegister(l)), atRegister))),
+    atRegister && exists(register.where(and(eq(f.id, registerIdOf(l)), atRegister))),
   );
 }
 

@@ -15,7 +15,7 @@ import {
   deliveryReminders,
   LOOKAHEAD_DAYS,
   paydayReminders,
-  paymentReminders,
+  paymentApprovalReminders,
   rejectedPaymentReminders,
   requestReminders,
   sortReminders,
@@ -139,7 +139,7 @@ async function payments(req: RouteRequest, now: Date) {
     .from(pay)
     .innerJoin(po, eq(po.id, pay.poId))
     .where(and(belongsToAccount(req, pay), awaitsApproval, sql`${pay.paidByUserId} IS NOT ${req.session.userId}`));
-  return paymentReminders(waiting, now);
+  return paymentApprovalReminders(waiting, now);
 }
 
 async function rejectedPayments(req: RouteRequest, now: Date) {

@@ -1,6 +1,6 @@
 import { and, getTableName, inArray, type SQL } from 'drizzle-orm';
 import { rowFinder } from '../../database/rowFinder.ts';
-import { nextRowIds } from '../../database/rowIds.ts';
+import { reserveRowIds } from '../../database/rowIds.ts';
 import {
   customerLedgerTable,
   customersTable,
@@ -151,7 +151,7 @@ async function storeItems(
   lines: SaleLine[],
   products: SoldProducts,
 ): Promise<StoredItem[]> {
-  const firstId = await nextRowIds(work.sql, getTableName(orderItemsTable), work.host.deviceNumber, lines.length);
+  const firstId = await reserveRowIds(work.sql, getTableName(orderItemsTable), work.host.deviceNumber, lines.length);
   const items: StoredItem[] = [];
   const matched = { bySyncId: 0, byId: 0, not: 0 };
   for (const [at, { productSyncId, productId, ...line }] of lines.entries()) {

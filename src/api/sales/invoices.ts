@@ -5,7 +5,7 @@ import { findRow, updateRow } from '../frame/changes.ts';
 import { knownChoice } from '../frame/fields.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
-import { nextInvoiceNumber } from '../store/invoiceNumbers.ts';
+import { takeInvoiceNumber } from '../store/invoiceNumbers.ts';
 
 /** Routes for invoice numbers, which the tax office requires on the receipt of a sale. */
 export const invoices = Router();
@@ -27,7 +27,7 @@ invoices.post('/:id/invoice', async (req, res) => {
     refuse(409, "A refunded or voided sale can't get an invoice.");
   const birReceiptTemplate = knownChoice(['bir_vat', 'bir_nonvat'])(req.body.receiptTemplate);
   if (!birReceiptTemplate) refuse(400, "receiptTemplate ('bir_vat' | 'bir_nonvat') is required");
-  const { counter: siNumber, min: birMin, ptuNumber: birPtuNumber, serial: birSerial } = await nextInvoiceNumber(req);
+  const { counter: siNumber, min: birMin, ptuNumber: birPtuNumber, serial: birSerial } = await takeInvoiceNumber(req);
   const stamp = { siNumber, birReceiptTemplate, birMin, birPtuNumber, birSerial };
   await updateRow(req, t, order.id, stamp, { payload: (row) => ({ order: row }) });
   return res.json<InvoiceStamp>(stamp);

@@ -10,9 +10,9 @@ import { toCentavos } from '../../domain/money.ts';
 import { withoutRoundingNoise } from '../../domain/numbers.ts';
 import type { Order } from '../../domain/sales/orders.ts';
 import {
+  linesToRefund,
   type RefundedOrder,
   type RefundRequest,
-  refundedLines,
   refundOffDebt,
   refundStatusOf,
   refundValue,
@@ -73,7 +73,7 @@ async function refund(req: RouteRequest, work: Work) {
   await readOpenRegister(work, req.openFund?.id);
   const lines = await readItems(work, order.id);
   const before = await saleWithLines(work, order);
-  const taken = refundedLines(before.items, refundRequest(req.body));
+  const taken = linesToRefund(before.items, refundRequest(req.body));
   if (taken.length === 0) refuse(400, 'Nothing to refund');
   const quantities = new Map(taken.map(({ line, qty }) => [line.id, qty]));
   const changed = await takeBack(work, order, lines, quantities, 'refund');

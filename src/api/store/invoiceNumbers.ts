@@ -11,10 +11,10 @@ import type { Work } from '../frame/work.ts';
 
 /** Gives the calling device the next number for its own tax invoices. */
 export const drawInvoiceNumber: Handler = async (req, res) => {
-  res.json<InvoiceNumber>(await nextInvoiceNumber(req));
+  res.json<InvoiceNumber>(await takeInvoiceNumber(req));
 };
 
-export async function nextInvoiceNumber(req: RouteRequest): Promise<InvoiceNumber> {
+export async function takeInvoiceNumber(req: RouteRequest): Promise<InvoiceNumber> {
   const deviceId =
     deviceIdOf(req) ?? refuse(400, "This terminal isn't sending a device identity — reload the app and try again.");
   const terminal = (await countUp(req, deviceId)) ?? (await adoptFirstRegistration(req, deviceId));

@@ -1,7 +1,7 @@
 import { and, eq } from 'drizzle-orm';
 import { birTerminalsTable as terminals } from '../../database/schema/index.ts';
 import { utcDay } from '../../domain/dates.ts';
-import type { DeviceBranchLock, InvoiceTerminal } from '../../domain/store/devices.ts';
+import type { DeviceBranchLock, DeviceTaxRegistration } from '../../domain/store/devices.ts';
 import { findDeviceLock } from '../frame/branchScope.ts';
 import { belongsToAccount } from '../frame/changes.ts';
 import { deviceIdOf } from '../frame/guards.ts';
@@ -22,8 +22,8 @@ ownDevice.get('/my-bir-terminal', async (req, res) => {
     .from(terminals)
     .where(and(belongsToAccount(req, terminals), eq(terminals.deviceId, deviceIdOf(req) ?? '')))
     .get();
-  if (terminal) return res.json<InvoiceTerminal>({ ...terminal, birValidUntil: utcDay(terminal.birValidUntil) });
-  return res.json<InvoiceTerminal>({
+  if (terminal) return res.json<DeviceTaxRegistration>({ ...terminal, birValidUntil: utcDay(terminal.birValidUntil) });
+  return res.json<DeviceTaxRegistration>({
     birMin: null,
     birPtuNumber: null,
     birSerial: null,

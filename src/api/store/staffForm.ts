@@ -19,7 +19,7 @@ import type { Work } from '../frame/work.ts';
 /** Reads the fields of a staff member from a request, as they are stored. Invalid choices and numbers are ignored. */
 export const readStaffForm = (body: Body) => ({ ...readFields(body, fields), ...employment(body) });
 
-/** Fields that are read separately: by `employment`, `requestedPlaces` or the route. */
+/** Fields that are read separately: by `employment`, `readAssignments` or the route. */
 type ReadSeparately =
   'password' | 'employmentStatus' | 'terminatedAt' | 'branchId' | 'positionId' | 'departmentId' | 'branchScopeIds';
 
@@ -66,7 +66,7 @@ function employment({ employmentStatus, terminatedAt }: Body) {
  * Reads the branch, position and department of a staff member. The position also sets the role. If a position or
  * department belongs to another account, an edit is refused, but a new staff member is stored without it.
  */
-export async function requestedPlaces(work: Work, { branchId, positionId, departmentId }: Body, isNew: boolean) {
+export async function readAssignments(work: Work, { branchId, positionId, departmentId }: Body, isNew: boolean) {
   const unknown = (what: string) => `${what} does not belong to this account.`;
   const branch = await requestedRow(work, branchesTable, branchId, unknown('Branch'));
   const position = await requestedRow(work, positionsTable, numeric(positionId), isNew || unknown('Position'));

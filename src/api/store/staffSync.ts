@@ -17,7 +17,7 @@ import type { Work } from '../frame/work.ts';
  * How a staff member who is new or has a new password is sent to other devices: with the hash of the password, so that
  * they can sign in there.
  */
-export function newStaffSync(work: Work): SyncOptions<typeof usersTable> {
+export function staffWithPasswordSync(work: Work): SyncOptions<typeof usersTable> {
   return { payload: async (user) => ({ ...user, ...(await parentSyncIds(work, user)) }) };
 }
 

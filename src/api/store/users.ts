@@ -28,8 +28,8 @@ import type { Body, RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
-import { readStaffForm, requestedPlaces } from './staffForm.ts';
-import { changedStaffSync, newStaffSync } from './staffSync.ts';
+import { readAssignments, readStaffForm } from './staffForm.ts';
+import { changedStaffSync, staffWithPasswordSync } from './staffSync.ts';
 
 /** Routes for the people who work for the shop. */
 export const users = Router();
@@ -73,13 +73,13 @@ users.post(
       // A retry also saves what was corrected since the first try.
       if (sent) return changeStaff(work, sent, body, { ...form, passwordHash });
       await refuseTaken(work, form);
-      const places = await requestedPlaces(work, body, true);
+      const assignments = await readAssignments(work, body, true);
       const active = form.employmentStatus ? form.active : body.active !== false;
       const { id } = await insertRow(
         work,
         t,
-        { ...form, ...places, syncId, username, fullName, passwordHash, active },
-        newStaffSync(work),
+        { ...form, ...assignments, syncId, username, fullName, passwordHash, active },
+        staffWithPasswordSync(work),
       );
       await saveBranchScope(work, id, body.branchScopeIds);
       return readStaff(work, id);
@@ -122,12 +122,18 @@ async function changeStaff(
   form: ReturnType<typeof readStaffForm> & { passwordHash: string | undefined },
 ) {
   await refuseTaken(work, form, found?.id);
-  const changes = { ...form, ...(await requestedPlaces(work, body, false)) };
+  const changes = { ...form, ...(await readAssignments(work, body, false)) };
   const before = found ?? refuse(404, 'User not found');
   if (changes.role && changes.role !== 'admin') await keepAdministrator(work, before, 'changed');
   if (changes.active === false) await keepAdministrator(work, before, 'deactivated');
   if (before.employmentStatus === 'terminated' && changes.active) await endOpenRecordOnReturn(work, before);
-  await updateRow(work, t, before.id, changes, form.passwordHash ? newStaffSync(work) : changedStaffSync(work));
+  await updateRow(
+    work,
+    t,
+    before.id,
+    changes,
+    form.passwordHash ? staffWithPasswordSync(work) : changedStaffSync(work),
+  );
   await saveBranchScope(work, before.id, body.branchScopeIds);
   return readStaff(work, before.id);
 }

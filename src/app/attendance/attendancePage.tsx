@@ -1,5 +1,5 @@
 import { type ReactNode, useState } from 'react';
-import { type AttendancePeriod, attendanceDays, payPeriodDays } from '../../domain/attendance/log.ts';
+import { type AttendancePeriod, attendancePeriodDays, payPeriodDays } from '../../domain/attendance/log.ts';
 import type { SessionUser } from '../../domain/people.ts';
 import type { ChosenPeriod } from '../../domain/period.ts';
 import { PayrollTab } from '../payroll/payrollTab.tsx';
@@ -35,11 +35,11 @@ const CONTENTS: Record<AttendanceTab, (props: TabProps) => ReactNode> = {
 function Attendance({ user }: { user: SessionUser }) {
   const [tab, setTab] = useState(() => firstTab(user.role, location.hash));
   const [period, setPeriod] = useState<ChosenPeriod<AttendancePeriod>>({ period: 'today', from: '', to: '' });
-  const [log, setLog] = useState<LogView>({ userId: null, search: '', opened: new Set() });
+  const [log, setLog] = useState<LogView>({ userId: null, search: '', expanded: new Set() });
   const { data: staff = [] } = useUsers();
   const { error, act, isBusy } = useAct();
   const payPeriod = payPeriodDays(staff, log.userId);
-  const days = attendanceDays(period, payPeriod);
+  const days = attendancePeriodDays(period, payPeriod);
   const Content = CONTENTS[tab];
   return (
     <Page>

@@ -49,7 +49,7 @@ export interface LogView {
   status?: 'open' | 'closed';
   search: string;
   /** The days whose shifts are shown. */
-  opened: ReadonlySet<string>;
+  expanded: ReadonlySet<string>;
 }
 
 const REMEMBERED = 'orvek_attendance_tab';

@@ -5,9 +5,9 @@ import type { UserPayAdjustment, UserPayAdjustmentForm } from '../../domain/payr
 import type { PayPeriodAdjustment, PayPeriodAdjustmentForm } from '../../domain/payroll/payPeriodAdjustments.ts';
 import {
   isPaidByHour,
+  type ListedPayrollItem,
   type PayrollPayment,
   type PayrollReport,
-  type PayrollSums,
 } from '../../domain/payroll/payroll.ts';
 import type { PaidDays } from '../../domain/payroll/payrollTexts.ts';
 import type { ShortageDecision, ShortageDeduction } from '../../domain/payroll/shortageDeductions.ts';
@@ -36,7 +36,7 @@ export const usePayroll = ({ asOf, branchId }: { asOf?: string; branchId?: numbe
   useQuery({
     queryKey: ['attendance', 'payroll', asOf ?? 'current', branchId],
     queryFn: () =>
-      get<PayrollReport<PayrollSums> & { dataSource: DataSource }>(
+      get<PayrollReport<ListedPayrollItem> & { dataSource: DataSource }>(
         `/api/attendance/payroll${filterQuery({ asOf, branchId, dailyBreakdown: false })}`,
       ),
     refetchInterval: asOf ? false : 5 * 60_000,
@@ -59,7 +59,7 @@ export function usePaidDays(userId: number | undefined | null, from = '', to = f
       const paid = { ...NO_PAID_DAYS };
       for (let day = from; day <= to; ) {
         const filter = { userId, asOf: day, dailyBreakdown: false };
-        const report = await get<PayrollReport<PayrollSums>>(`/api/attendance/payroll${filterQuery(filter)}`);
+        const report = await get<PayrollReport<ListedPayrollItem>>(`/api/attendance/payroll${filterQuery(filter)}`);
         const [item] = report.items;
         const lastDay = item?.periodEndBucket ?? '';
         if (!item || lastDay < day) break;
@@ -81,20 +81,23 @@ export function usePaidDays(userId: number | undefined | null, from = '', to = f
   });
   return data;
 }
-export const isDayPaid = ({ items }: PayrollReport<PayrollSums>, userId: number | undefined | null, day: string) =>
-  items.some((item) => item.userId === userId && item.paid && day <= item.periodEndBucket);
+export const isDayPaid = (
+  { items }: PayrollReport<ListedPayrollItem>,
+  userId: number | undefined | null,
+  day: string,
+) => items.some((item) => item.userId === userId && item.paid && day <= item.periodEndBucket);
 /** What the staff earn on these days, regardless of pay periods. */
 export const usePayrollOfDays = ({ from, to }: Days) =>
   useQuery({
     queryKey: ['attendance', 'payroll-kpi', from, to],
     queryFn: () =>
-      get<PayrollReport<PayrollSums>>(`/api/attendance/payroll${query({ from, to, dailyBreakdown: false })}`),
+      get<PayrollReport<ListedPayrollItem>>(`/api/attendance/payroll${query({ from, to, dailyBreakdown: false })}`),
     refetchInterval: 5 * 60_000,
     enabled: from !== '' && to !== '',
   });
 /** Marks a pay as paid or not paid. It sends the salary as the screen shows it, and the part that was already paid. */
 export const markPayrollPaid = (
-  { userId, periodStartBucket, periodEndBucket, salary, handedOut }: PayrollSums,
+  { userId, periodStartBucket, periodEndBucket, salary, handedOut }: ListedPayrollItem,
   paid: boolean,
 ) =>
   post<PayrollPayment>('/api/attendance/payroll/mark-paid', {

@@ -5,9 +5,9 @@ import { formatMoney } from '../../domain/money.ts';
 import { countOf } from '../../domain/numbers.ts';
 import {
   earnedSincePaid,
-  isPartlyPaid,
+  isRestDue,
+  type ListedPayrollItem,
   type PayrollReport,
-  type PayrollSums,
   previousPayrollDay,
 } from '../../domain/payroll/payroll.ts';
 import {
@@ -145,7 +145,7 @@ export function PayrollCard() {
  * The days of the first person's pay period. They end with the payday, because `periodEndBucket` may be that person's
  * last day here. If the list is empty, they are the days of the month.
  */
-function daysShown(first: PayrollSums | undefined, asOf = todayLocalDate()): Days {
+function daysShown(first: ListedPayrollItem | undefined, asOf = todayLocalDate()): Days {
   if (first) return { from: first.periodStartBucket, to: first.payDateBucket };
   const [year = 0, month = 1] = asOf.split('-').map(Number);
   return monthDays(year, month - 1);
@@ -173,7 +173,7 @@ function OpenedPaper({ paper, report, onClose }: { paper: Paper; report: Payroll
 function usePositionNames() {
   const { data: staff = [] } = useAllStaff();
   const { data: positions = [] } = usePositions();
-  return ({ userId }: PayrollSums) => {
+  return ({ userId }: ListedPayrollItem) => {
     const person = staff.find(({ id }) => id === userId);
     return positions.find(({ id }) => id === person?.positionId)?.name;
   };
@@ -204,7 +204,7 @@ function PayPeriodHistoryMenu({
   chosen,
   onChoose,
 }: {
-  item: PayrollSums;
+  item: ListedPayrollItem;
   chosen?: string;
   onChoose: (day: string) => void;
 }) {
@@ -232,7 +232,7 @@ function PayrollList({
   onGoTo,
   onOpen,
 }: {
-  items: PayrollSums[];
+  items: ListedPayrollItem[];
   /** The day that "← Prev period" opens. */
   before: string;
   onGoTo: (day: string) => void;
@@ -241,17 +241,17 @@ function PayrollList({
   const { may } = useAuth();
   const { data: branches = [] } = useBranches();
   const { error, act } = useAct();
-  const [marking, setMarking] = useState<PayrollSums>();
-  const [unmarking, setUnmarking] = useState<PayrollSums>();
-  const [settling, setSettling] = useState<PayrollSums>();
+  const [marking, setMarking] = useState<ListedPayrollItem>();
+  const [unmarking, setUnmarking] = useState<ListedPayrollItem>();
+  const [settling, setSettling] = useState<ListedPayrollItem>();
   const byFinger = useIsTouchScreen();
 
   // Refresh the list after a refusal, too, because somebody else may have marked the pay.
-  const mark = (item: PayrollSums) =>
-    markPayrollPaid(item, !item.paid || isPartlyPaid(item)).finally(() => refresh('attendance'));
+  const mark = (item: ListedPayrollItem) =>
+    markPayrollPaid(item, !item.paid || isRestDue(item)).finally(() => refresh('attendance'));
 
-  async function markPaid(item: PayrollSums) {
-    if (isPartlyPaid(item)) return setSettling(item);
+  async function markPaid(item: ListedPayrollItem) {
+    if (isRestDue(item)) return setSettling(item);
     const isOver = item.periodEndBucket < todayLocalDate();
     // Ask first if removing the mark would lose the amount that was really paid.
     if (item.paid && (isOver || paidAmountText(item))) return setUnmarking(item);
@@ -267,12 +267,12 @@ function PayrollList({
   const row = {
     branchOf: branches.length > 1 ? branchNames(branches) : undefined,
     onMarkPaid: may('runPayroll') ? markPaid : undefined,
-    onUnpaid: may('runPayroll')
-      ? ({ unpaidBefore }: PayrollSums) => unpaidBefore && onGoTo(unpaidBefore.periodEndBucket)
+    onShowUnpaid: may('runPayroll')
+      ? ({ unpaidBefore }: ListedPayrollItem) => unpaidBefore && onGoTo(unpaidBefore.periodEndBucket)
       : undefined,
     marking,
-    onPayslip: ({ userId }: PayrollSums) => onOpen('payslip', userId),
-    onTimeRecord: ({ userId }: PayrollSums) => onOpen('record', userId),
+    onPayslip: ({ userId }: ListedPayrollItem) => onOpen('payslip', userId),
+    onTimeRecord: ({ userId }: ListedPayrollItem) => onOpen('record', userId),
   };
   const unpaid = items.flatMap(({ unpaidBefore }) => unpaidBefore ?? []);
   // The notice below is right only if "← Prev period" opens every unpaid period. People with other pay intervals may
@@ -340,5 +340,5 @@ function PayrollList({
 
 const branchNames =
   (branches: readonly { id: number; name: string }[]) =>
-  ({ branchId }: PayrollSums): string =>
+  ({ branchId }: ListedPayrollItem): string =>
     branchId === null ? 'No branch' : (branches.find(({ id }) => id === branchId)?.name ?? 'Unknown branch');

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { daysUntil, formatDay } from '../../domain/dates.ts';
 import { formatMoney } from '../../domain/money.ts';
 import { countOf, sum } from '../../domain/numbers.ts';
-import { isPartlyPaid, type PayrollSums } from '../../domain/payroll/payroll.ts';
+import { isRestDue, type ListedPayrollItem } from '../../domain/payroll/payroll.ts';
 import {
   paidAmountText,
   payDueText,
@@ -13,31 +13,33 @@ import {
 } from '../../domain/payroll/payrollTexts.ts';
 import { shortDayLabel } from '../../domain/period.ts';
 import { PAY_TYPE_LABELS } from '../../domain/store/staff.ts';
-import { Avatar, Badge, Button, Checkbox, type Column, cx, Text } from '../ui/index.ts';
+import { Avatar, Badge, Button, Checkbox, type Column, cx, EmojiText } from '../ui/index.ts';
 
 interface RowProps {
   /** The branch of a person. Absent if there is only one branch. */
-  branchOf?: (item: PayrollSums) => string;
+  branchOf?: (item: ListedPayrollItem) => string;
   /** Marks a pay as paid or not paid. Absent for people who may only read. */
-  onMarkPaid?: (item: PayrollSums) => void;
+  onMarkPaid?: (item: ListedPayrollItem) => void;
   /** Opens the period with an unpaid amount. Absent for people who may only read. */
-  onUnpaid?: (item: PayrollSums) => void;
+  onShowUnpaid?: (item: ListedPayrollItem) => void;
   /** The pay whose mark is being changed right now. */
-  marking?: PayrollSums;
-  onPayslip: (item: PayrollSums) => void;
-  onTimeRecord: (item: PayrollSums) => void;
+  marking?: ListedPayrollItem;
+  onPayslip: (item: ListedPayrollItem) => void;
+  onTimeRecord: (item: ListedPayrollItem) => void;
 }
 
-const deductedFor = ({ lateDeductionAmount, undertimeDeductionAmount }: PayrollSums) =>
+const deductedFor = ({ lateDeductionAmount, undertimeDeductionAmount }: ListedPayrollItem) =>
   lateDeductionAmount + undertimeDeductionAmount;
 
 /** The share of these days in the deduction, which is one amount for absences and unpaid leave together. */
-const deductedForDays = (days: number, { absentDeductionAmount, absentInPeriod, unpaidLeaveCount }: PayrollSums) =>
-  (absentDeductionAmount * days) / (absentInPeriod + unpaidLeaveCount || 1);
+const deductedForDays = (
+  days: number,
+  { absentDeductionAmount, absentInPeriod, unpaidLeaveCount }: ListedPayrollItem,
+) => (absentDeductionAmount * days) / (absentInPeriod + unpaidLeaveCount || 1);
 
 /** The state of the checkbox. It changes at once, before the server answers. */
-function tickOf(item: PayrollSums, marking?: PayrollSums): boolean | 'some' {
-  if (isPartlyPaid(item)) return 'some';
+function tickOf(item: ListedPayrollItem, marking?: ListedPayrollItem): boolean | 'some' {
+  if (isRestDue(item)) return 'some';
   return marking === item ? !item.paid : item.paid;
 }
 
@@ -51,10 +53,10 @@ const small = 'block text-xs leading-4 text-ink-3';
  */
 export function payrollColumns(
   { branchOf, ...row }: RowProps,
-  items: readonly PayrollSums[],
+  items: readonly ListedPayrollItem[],
   byFinger: boolean,
-): Column<PayrollSums>[] {
-  const branch: Column<PayrollSums>[] = branchOf
+): Column<ListedPayrollItem>[] {
+  const branch: Column<ListedPayrollItem>[] = branchOf
     ? [{ name: 'Branch', width: 'minmax(5rem, 1fr)', spare: true, className: 'text-ink-2', cell: branchOf }]
     : [];
   return [
@@ -152,7 +154,7 @@ export function payrollColumns(
       cell: (item) => (
         <>
           <b className="text-base font-semibold">{formatMoney(item.salary)}</b>
-          <BesideSalary item={item} onUnpaid={row.onUnpaid}>
+          <BesideSalary item={item} onShowUnpaid={row.onShowUnpaid}>
             {deductedFor(item) > 0 && item.grossSalary > 0 && (
               <span className={small}>gross {formatMoney(item.grossSalary)}</span>
             )}
@@ -182,21 +184,21 @@ export function payrollColumns(
 /** The amount beside the salary: what was paid or is still to pay, rather than the gross salary. */
 function BesideSalary({
   item,
-  onUnpaid,
+  onShowUnpaid,
   children: gross,
-}: Pick<RowProps, 'onUnpaid'> & { item: PayrollSums; children: ReactNode }) {
+}: Pick<RowProps, 'onShowUnpaid'> & { item: ListedPayrollItem; children: ReactNode }) {
   const unpaid = unpaidText(item);
   const look = 'block text-xs leading-4 whitespace-normal text-amber';
   return (
     <>
       <HandedOut item={item}>{!unpaid && gross}</HandedOut>
-      {unpaid && !onUnpaid && <span className={look}>{unpaid}</span>}
-      {unpaid && onUnpaid && (
+      {unpaid && !onShowUnpaid && <span className={look}>{unpaid}</span>}
+      {unpaid && onShowUnpaid && (
         <button
           type="button"
           className={cx(look, 'ml-auto text-right underline decoration-dotted underline-offset-2')}
           title="Not marked as paid yet, or earned after the pay was marked as paid. Pay this amount separately. Then click here to open that period, and mark it as paid there."
-          onClick={() => onUnpaid(item)}
+          onClick={() => onShowUnpaid(item)}
         >
           {unpaid}
         </button>
@@ -205,7 +207,7 @@ function BesideSalary({
   );
 }
 
-function HandedOut({ item, children: otherwise }: { item: PayrollSums; children: ReactNode }) {
+function HandedOut({ item, children: otherwise }: { item: ListedPayrollItem; children: ReactNode }) {
   const paid = paidAmountText(item);
   if (paid) {
     return (
@@ -233,7 +235,7 @@ function HandedOut({ item, children: otherwise }: { item: PayrollSums; children:
 }
 
 /** Warns about a possibly forgotten clock-out. It does not change the pay, because the times may be right. */
-function ForgottenClockOuts({ item: { forgottenClockOuts } }: { item: PayrollSums }) {
+function ForgottenClockOuts({ item: { forgottenClockOuts } }: { item: ListedPayrollItem }) {
   return (
     forgottenClockOuts > 0 && (
       <Badge
@@ -247,7 +249,7 @@ function ForgottenClockOuts({ item: { forgottenClockOuts } }: { item: PayrollSum
   );
 }
 
-function Worked({ item: { payType, hoursInPeriod, daysInPeriod } }: { item: PayrollSums }) {
+function Worked({ item: { payType, hoursInPeriod, daysInPeriod } }: { item: ListedPayrollItem }) {
   if (payType === 'hourly') return <>{hoursInPeriod.toFixed(2)} hrs</>;
   return (
     <>
@@ -257,7 +259,7 @@ function Worked({ item: { payType, hoursInPeriod, daysInPeriod } }: { item: Payr
   );
 }
 
-function Missed({ item }: { item: PayrollSums }) {
+function Missed({ item }: { item: ListedPayrollItem }) {
   const { lateMinutesInPeriod: late, undertimeMinutesInPeriod: undertime, halfDayCount: halfDays } = item;
   if (item.isFlexibleHours) {
     const credited = item.flexCreditedHoursInPeriod ?? 0;
@@ -293,7 +295,7 @@ function Missed({ item }: { item: PayrollSums }) {
 }
 
 /** The date of the next payday, in two lines if there is room. */
-function NextPay({ item: { payDateBucket } }: { item: PayrollSums }) {
+function NextPay({ item: { payDateBucket } }: { item: ListedPayrollItem }) {
   const days = daysUntil(payDateBucket);
   const tone = days <= 1 ? 'font-medium text-amber' : days <= 3 && 'text-info';
   return (
@@ -307,7 +309,7 @@ function PaperButtons({
   item,
   onPayslip,
   onTimeRecord,
-}: Pick<RowProps, 'onPayslip' | 'onTimeRecord'> & { item: PayrollSums }) {
+}: Pick<RowProps, 'onPayslip' | 'onTimeRecord'> & { item: ListedPayrollItem }) {
   return (
     <>
       <Button
@@ -330,7 +332,7 @@ function PaperButtons({
   );
 }
 
-function Paid({ item, onMarkPaid, marking }: Pick<RowProps, 'onMarkPaid' | 'marking'> & { item: PayrollSums }) {
+function Paid({ item, onMarkPaid, marking }: Pick<RowProps, 'onMarkPaid' | 'marking'> & { item: ListedPayrollItem }) {
   const { paid, paidByName, paidAt, userName } = item;
   const by = paidByName ? ` by ${paidByName}` : '';
   if (!onMarkPaid) return paid ? <span title={`Paid${by}`}>✓</span> : <span className="text-ink-3">—</span>;
@@ -338,7 +340,7 @@ function Paid({ item, onMarkPaid, marking }: Pick<RowProps, 'onMarkPaid' | 'mark
   return (
     <Checkbox
       aria-label={`${userName}: paid`}
-      title={isPartlyPaid(item) ? MARK_REST : paid ? `Paid${by}${on} — click to unmark` : 'Mark as paid'}
+      title={isRestDue(item) ? MARK_REST : paid ? `Paid${by}${on} — click to unmark` : 'Mark as paid'}
       checked={tickOf(item, marking)}
       disabled={marking !== undefined}
       onChange={() => onMarkPaid(item)}
@@ -351,10 +353,10 @@ export function PayrollItemCard({
   item,
   branchOf,
   onMarkPaid,
-  onUnpaid,
+  onShowUnpaid,
   marking,
   ...papers
-}: RowProps & { item: PayrollSums }) {
+}: RowProps & { item: ListedPayrollItem }) {
   const { payType, employmentStatus, absentDeductionAmount, paidLeaveCount, unpaidLeaveCount, holidayPay } = item;
   const { lateMinutesInPeriod: late, undertimeMinutesInPeriod: undertime, halfDayCount, absentInPeriod } = item;
   const missed = [
@@ -381,7 +383,7 @@ export function PayrollItemCard({
           )}
         </span>
         <span className="text-right">
-          <BesideSalary item={item} onUnpaid={onUnpaid}>
+          <BesideSalary item={item} onShowUnpaid={onShowUnpaid}>
             {isLess && <s className="block text-xs leading-3 text-ink-3">{formatMoney(item.grossSalary)}</s>}
           </BesideSalary>
           <b className="text-lg font-semibold">{formatMoney(item.salary)}</b>
@@ -415,7 +417,7 @@ export function PayrollItemCard({
       )}
       {holidayPay > 0 && (
         <div className="text-good">
-          <Text>🎉 Holiday pay</Text> · +{formatMoney(holidayPay)}
+          <EmojiText>🎉 Holiday pay</EmojiText> · +{formatMoney(holidayPay)}
         </div>
       )}
       <div className="mt-1 flex items-center justify-between">
@@ -433,7 +435,7 @@ export function PayrollItemCard({
           onChange={() => onMarkPaid(item)}
           className="mt-1 h-9 gap-2.5!"
         >
-          {isPartlyPaid(item)
+          {isRestDue(item)
             ? MARK_REST
             : item.paid
               ? `Paid${item.paidByName ? ` by ${item.paidByName}` : ''}`

@@ -21,7 +21,7 @@ import {
   useAct,
 } from '../ui/index.ts';
 import { decideShortageDeduction, isDayPaid, usePayroll, usePendingShortageDeductions } from './api.ts';
-import { ProposedShortage } from './shortageFacts.tsx';
+import { DeductionFacts } from './shortageFacts.tsx';
 
 /** The panel where an admin decides on deducting shortages from pay. */
 export function ShortageDeductionsPanel() {
@@ -58,7 +58,7 @@ function DeductionsCard() {
       cell: (deduction) => (
         <>
           <Status {...deduction} />
-          <ProposedShortage deduction={deduction} />
+          <DeductionFacts deduction={deduction} />
         </>
       ),
     },
@@ -160,7 +160,7 @@ function SplitDialog({ deduction, onClose }: DialogProps) {
       save={() => decide(deduction, { decision: 'approve', installments })}
       onClose={onClose}
     >
-      <ProposedShortage deduction={deduction} />
+      <DeductionFacts deduction={deduction} />
       <Field
         label="Number of payroll periods"
         hint={`≈ ${formatMoney(Number(deduction.amount) / installments)} per period, starting the period beginning ${deduction.effectiveDate}. The last installment absorbs any rounding remainder so the total still adds up to ${amount}.`}

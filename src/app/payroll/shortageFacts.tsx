@@ -63,7 +63,7 @@ const Corrected = ({ missing, way }: { missing: number; way?: ReactNode }) => (
 const factStyle = 'font-normal text-amber not-last:mb-2';
 
 /** The facts about a proposed deduction, for the person who approves it. */
-export function ProposedShortage({ deduction }: { deduction: ShortageDeduction }) {
+export function DeductionFacts({ deduction }: { deduction: ShortageDeduction }) {
   const { data: report } = useClosingReport(deduction.closingReportId);
   return report && <WhatToDecide report={report} deduction={deduction} />;
 }

@@ -5,7 +5,7 @@ import { formatMoney } from '../../domain/money.ts';
 import { countOf, sum } from '../../domain/numbers.ts';
 import {
   earnedSincePayout,
-  type FinalizedItem,
+  type ItemWithPayout,
   payoutDate,
   payoutOf,
   type ThirteenthMonthEstimate,
@@ -50,7 +50,7 @@ export function ThirteenthMonthPanel() {
   return may('manageStaff') && settings?.thirteenthMonthPayEnabled && <ThirteenthMonthCard settings={settings} />;
 }
 
-const COLUMNS: readonly Column<FinalizedItem>[] = [
+const COLUMNS: readonly Column<ItemWithPayout>[] = [
   { name: 'Employee', width: 'minmax(10rem, 2fr)', names: true, cell: ({ userName }) => userName },
   {
     name: 'Basic Salary Earned',
@@ -76,7 +76,7 @@ const COLUMNS: readonly Column<FinalizedItem>[] = [
   },
 ];
 
-function Status(item: FinalizedItem) {
+function Status(item: ItemWithPayout) {
   if (!item.eligible) return 'not eligible';
   if (!item.alreadyFinalized) return 'pending';
   const more = earnedSincePayout(item);
@@ -220,7 +220,7 @@ function FinalizeDialog({
   onClose,
 }: {
   year: number;
-  eligible: readonly FinalizedItem[];
+  eligible: readonly ItemWithPayout[];
   total: string;
   day: string;
   onClose: () => void;
@@ -241,7 +241,7 @@ function FinalizeDialog({
       onClose={onClose}
     >
       This creates a payout entry for {countOf(eligible.length, 'employee')}, totaling {total}, dated into{' '}
-      {dayInWords(day, year)} — it appears on each employee's payslip like any other pay adjustment. This cannot be
+      {payoutDayText(day, year)} — it appears on each employee's payslip like any other pay adjustment. This cannot be
       undone from here; reversing a payout means deleting it from Pay Adjustments above.
       {late.length > 0 && (
         <Notice tone="Amber" className="mt-3">
@@ -253,7 +253,7 @@ function FinalizeDialog({
 }
 
 /** A day as "12/24", or "1/8/2027" if it is in another year. */
-function dayInWords(day: string, year: number): string {
+function payoutDayText(day: string, year: number): string {
   const [ofYear, month, date] = day.split('-').map(Number);
   return ofYear === year ? `${month}/${date}` : `${month}/${date}/${ofYear}`;
 }

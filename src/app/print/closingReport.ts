@@ -6,7 +6,7 @@ import { nameInitials } from '../../domain/people.ts';
 import { findEwalletAccount, type RegisterClose } from '../../domain/register/closingSnapshot.ts';
 import { billsAndCoins, countedPieces, denominationLabel } from '../../domain/register/denominations.ts';
 import { type CashFundAdjustment, isPrepaidLoad } from '../../domain/register/register.ts';
-import { countedAccounts, expensesByCategory, varianceLabel } from '../../domain/register/tally.ts';
+import { accountsToCount, expensesByCategory, varianceLabel } from '../../domain/register/tally.ts';
 import type { PaymentPart } from '../../domain/sales/orders.ts';
 import { ewalletAccountLabel } from '../../domain/store/settings.ts';
 import {
@@ -155,7 +155,7 @@ function ewalletRows(close: RegisterClose): Markup {
   const { register, settings, tally, count } = close;
   const { remittance, expectedEwallet } = tally;
   const primary = findEwalletAccount(register.ewalletAccountSyncId, settings);
-  const shown = countedAccounts(count.accounts);
+  const shown = accountsToCount(count.accounts);
   return section(
     primary ? `E-Wallet Balance — ${ewalletAccountLabel(primary)}` : 'E-Wallet Balance',
     row('Opening E-Wallet', formatMoney(tally.openEwalletAmount)),

@@ -14,7 +14,7 @@ const head: ReportHead = {
   shop: 'Mini <b>Mart',
   tin: null,
   branch: 'All branches',
-  period: 'Today',
+  periodLabel: 'Today',
   days: { from: '2028-02-01', to: '2028-02-29' },
   printedBy: 'Dina',
 };

@@ -34,13 +34,13 @@ export const ROW_LIMITS = { cashiers: 25, products: 15, transactions: 50 };
 /** The dashboard's figures for the till's receipt paper. Always in pesos. */
 export function dashboardReport(report: DashboardReport): string {
   const { head, transactions, shortages } = report;
-  const { shop, tin, period, days } = head;
+  const { shop, tin, periodLabel, days } = head;
   const body = html`
 <h1>${shop}</h1>
 ${tin && html`<p>${tin}</p>`}
 <p>${scopeOf(head)}</p>
 <div class="box title">DASHBOARD REPORT</div>
-<p>Period: ${period}</p>
+<p>Period: ${periodLabel}</p>
 <p>${days.from} → ${days.to}</p>
 <p class="small">Printed: ${formatNumericDateTime(Date.now())}${printedByText(head)}</p>
 <table>

@@ -6,7 +6,7 @@ export interface ReportHead {
   tin: string | null;
   branch: string;
   /** The name of the period: "This Week", or the month. */
-  period: string;
+  periodLabel: string;
   days: Days;
   printedBy: string | undefined;
   /** Whether data may be missing, because a phone printed it without the store server. */

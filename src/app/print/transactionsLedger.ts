@@ -17,7 +17,7 @@ export function transactionsLedger(
   transactions: readonly DashboardOrder[],
   filter: TransactionFilter,
 ): string {
-  const { shop, period, days } = head;
+  const { shop, periodLabel, days } = head;
   const numbered = transactions.map((order, at) => ({ ...order, place: at + 1 }));
   const totals = paidBy(transactions);
   const grandTotal = sum(totals, ([, amount]) => amount);
@@ -41,13 +41,13 @@ ${totals.map(([name, amount]) => amount > 0 && html`<tr><td>${name} subtotal</td
 </table>`
 }
 <footer>Printed ${formatPrintedDateTime(Date.now())}${printedByText(head)} · Orvek POS</footer>`;
-  const facts = [`${period} · ${daysText(days)}`, countOf(transactions.length, 'transaction'), filterText(filter)];
+  const facts = [`${periodLabel} · ${daysText(days)}`, countOf(transactions.length, 'transaction'), filterText(filter)];
   return a4Document(
     {
       shop,
       under: subtitleOf(head),
       title: 'Transactions Ledger',
-      fileName: `Transactions — ${shop} (${period})`,
+      fileName: `Transactions — ${shop} (${periodLabel})`,
       facts: facts.filter(Boolean),
     },
     body,

@@ -66,7 +66,7 @@ export const markPurchaseOrderComplete = ({ id, status: shownStatus }: ShownOrde
 export const closePurchaseOrderPartial = ({ id, status: shownStatus }: ShownOrder) =>
   post<PurchaseOrder>(`${ORDERS}/${id}/close-partial`, { shownStatus });
 
-export const createPurchaseDraft = (form: PurchaseDraftForm) => post<PurchaseOrder>(`${ORDERS}/draft`, form);
+export const createPaidDraft = (form: PurchaseDraftForm) => post<PurchaseOrder>(`${ORDERS}/draft`, form);
 export const createPayableExpense = (form: PayableExpenseForm) =>
   post<PurchaseOrder>(`${ORDERS}/expense-payable`, form);
 export const updatePayableExpense = (id: number, form: PayableExpenseForm) =>

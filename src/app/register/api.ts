@@ -181,7 +181,7 @@ export const useDeviceBranchLock = () =>
   });
 
 /** The e-wallet accounts that registers on other devices hold. */
-export const useHeldEwalletAccounts = () =>
+export const useAccountsHeldElsewhere = () =>
   useQuery({
     queryKey: ['heldEwalletAccounts', getDeviceId()],
     queryFn: () => get<HeldEwalletAccount[]>(`/api/cash-funds/held-accounts${query({ deviceId: getDeviceId() })}`),

@@ -1,4 +1,4 @@
-import { cx, look, Text } from '../ui/index.ts';
+import { cx, EmojiText, look } from '../ui/index.ts';
 
 export type Side = 'cash' | 'ewallet';
 
@@ -29,7 +29,7 @@ export function CashOrEwallet({
             className={cx(look.button, look.buttonMedium, look.choice)}
             onClick={() => onChange(side)}
           >
-            <Text>{side === 'cash' ? '💵 Cash' : '📱 E-Wallet'}</Text>
+            <EmojiText>{side === 'cash' ? '💵 Cash' : '📱 E-Wallet'}</EmojiText>
           </button>
         ))}
       </div>

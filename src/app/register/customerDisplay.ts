@@ -3,7 +3,7 @@ import type { DisplayMessage } from '../../domain/sales/displayMessages.ts';
 
 /** Sends a message to the customer display, which is another window of this till. */
 export function tellCustomerDisplay(message: DisplayMessage) {
-  const display = openDisplay();
+  const display = openDisplayChannel();
   display?.postMessage(message);
   display?.close();
 }
@@ -22,7 +22,7 @@ export function useClosedDisplay(isClosed: boolean) {
  * silent, because it may have another cart. Returns the function that stops this.
  */
 export function answerDisplay(tell: (display: BroadcastChannel) => void): (() => void) | undefined {
-  const display = openDisplay();
+  const display = openDisplayChannel();
   if (!display) return;
   const tellInSight = () => document.hidden || tell(display);
   display.onmessage = ({ data }) => data?.type === 'request-state' && tellInSight();
@@ -33,5 +33,5 @@ export function answerDisplay(tell: (display: BroadcastChannel) => void): (() =>
   };
 }
 
-export const openDisplay = () =>
+export const openDisplayChannel = () =>
   'BroadcastChannel' in globalThis ? new BroadcastChannel('orvek-customer-display') : undefined;

@@ -6,8 +6,8 @@ import { tallyRegister } from '../../domain/register/tally.ts';
 import type { Order } from '../../domain/sales/orders.ts';
 import { ewalletAccountLabel } from '../../domain/store/settings.ts';
 import { useSettings } from '../store/api.ts';
-import { cx, Text } from '../ui/index.ts';
-import { useHeldEwalletAccounts } from './api.ts';
+import { cx, EmojiText } from '../ui/index.ts';
+import { useAccountsHeldElsewhere } from './api.ts';
 import { useRegisterGate } from './gate.ts';
 import { useShift } from './shift.ts';
 
@@ -26,16 +26,16 @@ export function PaidFrom({
   const { ownFund } = useRegisterGate();
   const { shift, isFresh } = useShift(ownFund);
   const { data: settings } = useSettings();
-  const { data: held = [] } = useHeldEwalletAccounts();
+  const { data: others = [] } = useAccountsHeldElsewhere();
   const tally = useMemo(() => (shift && isFresh ? tallyRegister(shift) : undefined), [shift, isFresh]);
   if (!ownFund) return null;
 
   const { accountId, heldBy } = refundingAccount(ewalletAccountSyncId, ownFund, (id) =>
-    held.some((account) => account.accountId === id),
+    others.some((account) => account.accountId === id),
   );
   const account = settings?.ewalletAccounts.find(({ id }) => id === accountId);
   const name = account ? ewalletAccountLabel(account) : 'the e-wallet of your register';
-  const holder = held.find((other) => other.accountId === accountId)?.userName;
+  const holder = others.find((other) => other.accountId === accountId)?.userName;
   const source = {
     own: `Paid from ${name}.`,
     other: `Paid from ${name}, which ${holder} has open.`,
@@ -50,7 +50,7 @@ export function PaidFrom({
       )}
       {toCentavos(ewallet) > 0 && (
         <p>
-          <Text>{source}</Text>{' '}
+          <EmojiText>{source}</EmojiText>{' '}
           {heldBy === 'own' && (
             <OverdrawWarning place="it" expected={tally && maxInEwalletAccount(tally, accountId)} taken={ewallet} />
           )}

@@ -12,7 +12,7 @@ import { fetchCurrentCashFund, getTakings } from './api.ts';
 import { cashFundQueryKey, useRegisterGate } from './gate.ts';
 
 /** A shift with the full records of its sales, but without their lines: `items` is empty. */
-export interface OwnShift extends Shift, Partial<ShiftReadings> {
+export interface FullShift extends Shift, Partial<ShiftReadings> {
   orders: readonly Order[];
 }
 
@@ -25,7 +25,7 @@ export function useShift(register: CashFund | null | undefined) {
   const takings = useQuery({ ...takingsOf(register?.id ?? 0), enabled: register != null });
   const { data = nothing, isFetched, isFetchedAfterMount, isSuccess, error, refetch } = takings;
   const accounts = settings?.ewalletAccounts;
-  const shift = useMemo<OwnShift | null>(
+  const shift = useMemo<FullShift | null>(
     () => (register ? { ...data, register, accounts: accounts ?? [] } : null),
     [register, data, accounts],
   );

@@ -1,7 +1,7 @@
 import { lazy, useState } from 'react';
 import { fetchUntilThere } from '../shell/missedScripts.ts';
 import { LoadedOnOpen } from '../shell/notThereYet.tsx';
-import { Button, Notice, Text } from '../ui/index.ts';
+import { Button, EmojiText, Notice } from '../ui/index.ts';
 import { useRegisterGate } from './gate.ts';
 
 const TakeoverCloseDialog = lazy(() => fetchUntilThere(() => import('./close/takeoverDialog.tsx')));
@@ -16,7 +16,7 @@ export function ViewOnlyBanner() {
     <Notice tone="Amber" className="items-center! gap-4! phone:flex-col phone:items-stretch! phone:gap-2!">
       <p className="min-w-0 flex-1">
         <b className="mr-1 font-semibold">
-          <Text>👁 VIEW-ONLY MODE</Text>
+          <EmojiText>👁 VIEW-ONLY MODE</EmojiText>
         </b>{' '}
         {lockedBy} has the register open on this terminal. You can view, but only they can ring sales / take remittance
         / record credit until they close the register.

@@ -1,5 +1,5 @@
 import { type DataSource, isPartial } from '../../domain/deviceSync.ts';
-import { Badge, Text } from '../ui/index.ts';
+import { Badge, EmojiText } from '../ui/index.ts';
 
 /** Says that the figures of a report were read from the store server, or that some may be missing. */
 export function DataSourceBadge({ of }: { of?: DataSource }) {
@@ -9,7 +9,7 @@ export function DataSourceBadge({ of }: { of?: DataSource }) {
         tone="Info"
         title="This range isn't fully synced to this device yet, so these numbers were fetched live from the cloud."
       >
-        <Text>☁ From cloud</Text>
+        <EmojiText>☁ From cloud</EmojiText>
       </Badge>
     );
   }
@@ -19,7 +19,7 @@ export function DataSourceBadge({ of }: { of?: DataSource }) {
         tone="Danger"
         title="This device's local sync doesn't cover the full range, and the cloud couldn't be reached to fetch the rest — this may be incomplete."
       >
-        <Text>⚠ Data may be incomplete</Text>
+        <EmojiText>⚠ Data may be incomplete</EmojiText>
       </Badge>
     );
   }

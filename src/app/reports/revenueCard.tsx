@@ -9,7 +9,7 @@ export function RevenueCard({
   metrics: { hourlyRevenue, dailyRevenue },
   isOneDay,
   firstHour,
-  period,
+  periodLabel,
   className,
   ...chart
 }: {
@@ -17,7 +17,7 @@ export function RevenueCard({
   isOneDay: boolean;
   /** The hour in which the shift began. The chart begins there, because a shift may run past midnight. */
   firstHour?: number;
-  period: string;
+  periodLabel: string;
   className: string;
 } & Pick<ComponentProps<typeof Chart>, 'height' | 'write'>) {
   const [form, setForm] = useState<ChartKind>('bars');
@@ -32,7 +32,7 @@ export function RevenueCard({
     <Card
       className={className}
       title={title}
-      note={period}
+      note={periodLabel}
       beside={
         <>
           <Legend series={series} />

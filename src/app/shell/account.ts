@@ -53,7 +53,7 @@ export async function storeBoundBusiness(): Promise<boolean> {
 /** Records that the welcome tour was shown. If the server can't be reached, the tour appears again at a later visit. */
 export async function markWelcomeSeen() {
   queryClient.setQueryData<OrvekAccount>(['orvekMe'], (account) => account && { ...account, hasSeenWelcome: true });
-  const isKept = await askAccount('account/mark-welcome-seen', {}).catch(() => undefined);
+  const isKept = await sendAccountRequest('account/mark-welcome-seen', {}).catch(() => undefined);
   if (isKept) await refresh('orvekMe');
 }
 
@@ -61,7 +61,7 @@ export async function markWelcomeSeen() {
 export class DeviceLocked extends Error {}
 
 /** Sends a request about the account. Errors are thrown with a message that can be shown to people. */
-export async function askAccount(
+export async function sendAccountRequest(
   path: string,
   body: object,
   refusal = '',

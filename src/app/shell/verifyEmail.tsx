@@ -1,7 +1,7 @@
 import { Mail } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { Button, Dialog, Field, Input, useAct } from '../ui/index.ts';
-import { askAccount, type OrvekAccount } from './account.ts';
+import { type OrvekAccount, sendAccountRequest } from './account.ts';
 import { refresh } from './queries.ts';
 import { StatusPill } from './statusPill.tsx';
 
@@ -48,7 +48,7 @@ function VerifyEmailDialog({ email, onClose }: { email: string; onClose: () => v
 
   const verify = () =>
     act(async () => {
-      await askAccount('verify-email', { code: code.trim() }, "That code didn't work. Please try again.");
+      await sendAccountRequest('verify-email', { code: code.trim() }, "That code didn't work. Please try again.");
       await refresh('orvekMe');
       onClose();
     });
@@ -108,7 +108,7 @@ export function ResendButton() {
 
   async function resend() {
     setState('sending');
-    const wasSent = await askAccount('resend-verification', {}).then(
+    const wasSent = await sendAccountRequest('resend-verification', {}).then(
       () => true,
       () => false,
     );

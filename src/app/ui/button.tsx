@@ -2,7 +2,7 @@ import { X } from 'lucide-react';
 import type { ComponentProps, ReactNode } from 'react';
 import { cx, look } from './classes.ts';
 import { type Obstacle, useObstacle } from './obstacle.ts';
-import { Text } from './text.tsx';
+import { EmojiText } from './text.tsx';
 
 const sizes = {
   /** For the buttons in each row of a list. */
@@ -64,7 +64,7 @@ export function Button({
       }}
       {...rest}
     >
-      {typeof content === 'string' ? <Text>{content}</Text> : content}
+      {typeof content === 'string' ? <EmojiText>{content}</EmojiText> : content}
       {hint && <Key>{hint}</Key>}
     </button>
   );

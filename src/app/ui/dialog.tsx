@@ -6,7 +6,7 @@ import { isConfirming } from './keys.ts';
 import { type Obstacle, ReasonLineContext, useObstacle, useReasonLine } from './obstacle.ts';
 import { isPhoneLayout } from './phone.ts';
 import { DOUBLE_CLICK_MS, useIgnoreSecondClick } from './secondClick.ts';
-import { ErrorLine, Text } from './text.tsx';
+import { EmojiText, ErrorLine } from './text.tsx';
 
 export interface DialogProps {
   title: ReactNode;
@@ -115,7 +115,7 @@ export function Dialog({
                 {before}
                 <div className="min-w-0">
                   <Radix.Title className={look.dialogTitle}>
-                    {typeof title === 'string' ? <Text>{title}</Text> : title}
+                    {typeof title === 'string' ? <EmojiText>{title}</EmojiText> : title}
                   </Radix.Title>
                   {note && <Radix.Description className="text-sm text-ink-2">{note}</Radix.Description>}
                 </div>

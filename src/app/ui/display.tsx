@@ -4,7 +4,7 @@ import { flushSync } from 'react-dom';
 import { nameInitials } from '../../domain/people.ts';
 import { Amount } from './amount.tsx';
 import { cx, look } from './classes.ts';
-import { Facts, Text } from './text.tsx';
+import { EmojiText, Facts } from './text.tsx';
 
 export type Tone = 'Neutral' | 'Accent' | 'Good' | 'Amber' | 'Danger' | 'Info' | 'Violet';
 
@@ -75,7 +75,7 @@ export function Figures({
       {figures.map(([label, amount, note, tone], at) => (
         <div key={label} className={cx(look.figure, result && at === figures.length - 1 && 'bg-surface-2!')}>
           <div className={look.figureLabel}>
-            <Text>{label}</Text>
+            <EmojiText>{label}</EmojiText>
           </div>
           <div aria-hidden={loading} className={cx(look.figureAmount, page && 'text-lg!', tone, shape)}>
             {loading ? amount : <Amount className="text-left!">{amount}</Amount>}
@@ -105,7 +105,7 @@ export function Card({
       <div className={look.cardHead}>
         <div className="mr-auto min-w-0 wide:flex wide:items-baseline wide:gap-3">
           <h2 className={look.cardTitle}>
-            <Text>{title}</Text>
+            <EmojiText>{title}</EmojiText>
           </h2>
           {note && <span className={look.cardNote}>{note}</span>}
         </div>
@@ -159,7 +159,7 @@ export function Fold({
             }}
           >
             <span className={look.cardTitle}>
-              <Text>{title}</Text>
+              <EmojiText>{title}</EmojiText>
             </span>
             {note && <span className={look.cardNote}>{note}</span>}
           </button>
@@ -171,7 +171,7 @@ export function Fold({
             className={cx(look.chip, 'relative wide:hidden')}
             onClick={() => setFiltersWanted(!filtersWanted)}
           >
-            <Text>⚙ Filters</Text>
+            <EmojiText>⚙ Filters</EmojiText>
           </button>
         )}
         {filters && (
@@ -224,7 +224,7 @@ export function PageHead({
       <div className="mr-auto min-w-0">
         <div className="flex flex-wrap items-center gap-x-3 gap-y-1">
           <h1 className={look.pageTitle}>
-            <Text>{title}</Text>
+            <EmojiText>{title}</EmojiText>
           </h1>
           {mark}
         </div>

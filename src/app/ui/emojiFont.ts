@@ -1,14 +1,14 @@
 import pictograms from '../fonts/pictograms.woff2';
 
-/** Loads the emoji font of `Text` early, because the connection may be lost before the first emoji is shown. */
+/** Loads the emoji font of `EmojiText` early, because the connection may be lost before the first emoji is shown. */
 export function preloadEmojiFont() {
   document.fonts.load('1em Outlines').catch(() => undefined);
 }
 
 /**
- * Adds our emoji font for texts outside of `Text`, such as select boxes and typed names, but only if the device has no
- * coloured emoji. Other devices use their own there. CSS alone can't do this: the emoji fonts of many phones have no
- * name that could be listed before ours.
+ * Adds our emoji font for texts outside of `EmojiText`, such as select boxes and typed names, but only if the device
+ * has no coloured emoji. Other devices use their own there. CSS alone can't do this: the emoji fonts of many phones have
+ * no name that could be listed before ours.
  */
 export function addMissingEmojiFont() {
   const pen = document.createElement('canvas').getContext('2d');

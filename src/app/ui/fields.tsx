@@ -3,7 +3,7 @@ import { type ComponentProps, createContext, type ReactNode, useContext, useId, 
 import { currencySymbol } from '../../domain/money.ts';
 import { fieldNumber, type NumberRules, numberFieldText, readNumber, typedNumber } from '../../domain/numbers.ts';
 import { cx, look } from './classes.ts';
-import { ErrorLine, Text } from './text.tsx';
+import { EmojiText, ErrorLine } from './text.tsx';
 import { toast } from './toast.tsx';
 import { useTypedChoice } from './typedChoice.ts';
 import { useReplaceOnTyping } from './typedOver.ts';
@@ -64,7 +64,7 @@ export function LabelText({ children: label }: { children: string }) {
   const [, name = label, optional] = /^(.+) (\(optional.*)$/.exec(label) ?? [];
   return (
     <>
-      <Text>{name}</Text>
+      <EmojiText>{name}</EmojiText>
       {optional && <span className="font-normal text-ink-3"> {optional}</span>}
     </>
   );

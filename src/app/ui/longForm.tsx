@@ -8,7 +8,7 @@ import { cx, look } from './classes.ts';
 import type { Draft } from './draft.ts';
 import { LeaveWarning } from './leaveWarning.tsx';
 import { scrollBehavior } from './motion.ts';
-import { ErrorLine, Text } from './text.tsx';
+import { EmojiText, ErrorLine } from './text.tsx';
 
 /**
  * A long page of cards with fields. An index follows the scrolling: a column in windows over 900 px, a list in
@@ -164,7 +164,7 @@ export function FormCard({
       <div>
         <div className="flex items-center justify-between gap-3">
           <h2 className={look.cardTitle}>
-            <Text>{title}</Text>
+            <EmojiText>{title}</EmojiText>
           </h2>
           {beside}
         </div>

@@ -3,7 +3,7 @@ import { type ReactNode, useState } from 'react';
 import { Button } from './button.tsx';
 import { cx, look } from './classes.ts';
 import { apiErrorMessage } from './errors.ts';
-import { ErrorLine, Notice, Text } from './text.tsx';
+import { EmojiText, ErrorLine, Notice } from './text.tsx';
 
 /** The part of a `useQuery` result that is needed to show it. */
 interface QueryState<Data> {
@@ -121,13 +121,13 @@ export function Empty({
     <div className={cx(look.empty, look.emptyCard, className)}>
       {typeof Icon === 'string' ? (
         <span className="mb-2 text-2xl">
-          <Text>{Icon}</Text>
+          <EmojiText>{Icon}</EmojiText>
         </span>
       ) : (
         Icon && <Icon className={look.emptyIcon} strokeWidth={1.5} aria-hidden="true" />
       )}
       <div className={look.emptyTitle}>
-        <Text>{title}</Text>
+        <EmojiText>{title}</EmojiText>
       </div>
       {children && <div className={look.hint}>{children}</div>}
     </div>

@@ -3,7 +3,7 @@ import { type ComponentProps, createElement, type ReactNode } from 'react';
 import { cx, look } from './classes.ts';
 
 /** A text whose emoji ("🖨 Print Receipt") are drawn as outlines in the colour of the text. */
-export function Text({ children }: { children: string }) {
+export function EmojiText({ children }: { children: string }) {
   // Keep the U+FE0F of "⚠️" outside of the span: next to its sign it asks the browser for the coloured emoji.
   const parts = children.split(/(\p{Extended_Pictographic})/u);
   if (parts.length === 1) return children;
@@ -17,7 +17,7 @@ export function Facts({ children }: { children: string }) {
   return facts.map((fact, at) => (
     <span key={fact}>
       <span className="inline-block">
-        <Text>{fact}</Text>
+        <EmojiText>{fact}</EmojiText>
         {at < facts.length - 1 && '\u00A0·'}
       </span>{' '}
     </span>
@@ -50,7 +50,7 @@ export function Notice({
 }: ComponentProps<'div'> & { tone?: keyof typeof notices }) {
   return (
     <div className={cx(look.notice, notices[tone], className)} {...rest}>
-      {typeof children === 'string' ? <Text>{children}</Text> : children}
+      {typeof children === 'string' ? <EmojiText>{children}</EmojiText> : children}
     </div>
   );
 }

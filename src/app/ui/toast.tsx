@@ -1,6 +1,6 @@
 import { useSyncExternalStore } from 'react';
 import { look } from './classes.ts';
-import { Text } from './text.tsx';
+import { EmojiText } from './text.tsx';
 
 let said = { shown: '', spoken: '', atTop: false };
 let hiding: ReturnType<typeof setTimeout> | undefined;
@@ -62,7 +62,7 @@ export function Toasts() {
       <div aria-live="polite">
         {shown && (
           <div key={shown} data-top={atTop || undefined} className={look.toast}>
-            <Text>{shown}</Text>
+            <EmojiText>{shown}</EmojiText>
           </div>
         )}
       </div>

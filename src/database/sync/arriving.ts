@@ -2,7 +2,7 @@ import { getTableColumns, getTableName, is, SQL } from 'drizzle-orm';
 import type { SQLiteColumn, SQLiteTable } from 'drizzle-orm/sqlite-core';
 import { groupedBy } from '../../domain/groups.ts';
 import { CONSTRAINT_VIOLATED, DatabaseError, type Statements } from '../database.ts';
-import { hasIdsLeftAfter, isIdOf, nextRowIds } from '../rowIds.ts';
+import { hasIdsLeftAfter, isIdOf, reserveRowIds } from '../rowIds.ts';
 import {
   type ArrivingRecord,
   type ArrivingRow,
@@ -122,7 +122,7 @@ async function insertRows(
     else renumbered.push(row);
   }
   if (renumbered.length > 0) {
-    const freeId = await nextRowIds(tx, name, deviceNumber, renumbered.length);
+    const freeId = await reserveRowIds(tx, name, deviceNumber, renumbered.length);
     for (const [at, { values }] of renumbered.entries()) values.id = freeId + at;
   }
   const columns = Object.values(getTableColumns(table)).map((column) => `"${column.name}"`);

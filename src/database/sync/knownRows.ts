@@ -139,11 +139,11 @@ export async function setKnownIds(
   const missing = rows.filter(({ values }) => !values.id);
   // A stored row that is among the arriving ones is not the twin of another: this update may give it a new name.
   const named = new Set(rows.map(({ values }) => values.id));
-  if (missing.length > 0) await findTwins(tx, table, missing, named, arrival);
+  if (missing.length > 0) await mergeTwins(tx, table, missing, named, arrival);
 }
 
 /** Finds records that were created twice, each time with another sync id (`sameBy`), and makes them one. */
-async function findTwins(
+async function mergeTwins(
   tx: Statements,
   table: SQLiteTable,
   rows: readonly ArrivingRow[],

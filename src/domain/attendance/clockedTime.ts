@@ -45,14 +45,14 @@ export function assignToDay(time: ClockedTime, shiftsOn: (day: string) => DayShi
   const endBefore = endOfShifts(shiftsOn(before));
   const start = startOfShifts(ofDay);
   const isForNext = start + MINUTES_PER_DAY <= endBefore && isEarly(time, start - minute);
-  if (nextMorning < endBefore && !isForNext) return assignedTime(time, nextMorning, before);
+  if (nextMorning < endBefore && !isForNext) return withDayAndMinute(time, nextMorning, before);
   const untilNext = startOfShifts(shiftsOn(after)) + MINUTES_PER_DAY - minute;
   if (minute >= endOfShifts(ofDay) && untilNext <= EARLIEST_MINUTES)
-    return assignedTime(time, minute - MINUTES_PER_DAY, after);
+    return withDayAndMinute(time, minute - MINUTES_PER_DAY, after);
   // If the evening before was off, somebody who comes after midnight is late for the night shift of this day.
   const first = ofDay.morning ?? ofDay.afternoon;
   const isLate = first && first.end > MINUTES_PER_DAY && minute <= first.start - MINUTES_PER_DAY / 2;
-  return assignedTime(time, isLate ? nextMorning : minute);
+  return withDayAndMinute(time, isLate ? nextMorning : minute);
 }
 
 /**
@@ -70,7 +70,7 @@ export const isNearMidnight = (shifts: DayShifts): boolean =>
  * Adds the minute of the clock-in. The fields are listed one by one, because `...time` would double the time that a
  * report over a hundred thousand records takes.
  */
-export function assignedTime(
+export function withDayAndMinute(
   time: ClockedTime,
   minute = manilaMinuteOfDay(time.clockIn),
   day = time.day,
@@ -88,8 +88,8 @@ export function scheduledEnd(time: ClockedTime, shiftsOn: (day: string) => DaySh
   return shift && shift.end > minute ? timeOn(day, shift.end) : null;
 }
 
-const HOUR = 3_600_000;
-const LONGEST_SHIFT = 12 * HOUR;
+const HOUR_MS = 3_600_000;
+const LONGEST_SHIFT = 12 * HOUR_MS;
 
 /**
  * The latest usual end of work after a clock-in: midnight, twelve hours after the clock-in, or the end of the duty,
@@ -127,7 +127,7 @@ export function isClockOutForgotten(
   shiftsOn: (day: string) => DayShifts,
   now: number,
 ): boolean {
-  const late = (clockOut ?? now) - HOUR;
+  const late = (clockOut ?? now) - HOUR_MS;
   return late > clockIn + LONGEST_SHIFT && late > latestEnd(clockIn, shiftsOn);
 }
 

@@ -66,18 +66,18 @@ export interface LogLine {
 }
 
 /** The lines of the log. `opened` has the keys of the expanded days. */
-export function logLines(days: readonly AttendanceDayGroup[], opened: ReadonlySet<string>): LogLine[] {
+export function logLines(days: readonly AttendanceDayGroup[], expanded: ReadonlySet<string>): LogLine[] {
   return days.flatMap((day) => {
     const { key, segments, firstIn, lastOut, anyOpen, totalMinutes, notesCombined } = day;
     const times = { from: firstIn, until: lastOut, isOpen: anyOpen, minutes: totalMinutes, notes: notesCombined };
     const line = { key, day, record: segments[0]!, ...times };
-    return hasShifts(day) && opened.has(key)
+    return hasSeveralShifts(day) && expanded.has(key)
       ? [line, ...segments.map((record, at) => shiftLine(day, record, at + 1))]
       : line;
   });
 }
 
-export const hasShifts = ({ segments }: AttendanceDayGroup): boolean => segments.length > 1;
+export const hasSeveralShifts = ({ segments }: AttendanceDayGroup): boolean => segments.length > 1;
 
 function shiftLine(day: AttendanceDayGroup, record: AttendanceRecord, shift: number): LogLine {
   const { clockIn: from, clockOut: until, durationMinutes: minutes, notes } = record;
@@ -111,7 +111,7 @@ export function payPeriodDays(
 export type AttendancePeriod = 'today' | 'week' | 'month' | 'payperiod' | 'custom';
 
 /** The days of a chosen period; today if the pay period is unknown. */
-export function attendanceDays({ period, ...custom }: ChosenPeriod<AttendancePeriod>, payPeriod?: Days): Days {
+export function attendancePeriodDays({ period, ...custom }: ChosenPeriod<AttendancePeriod>, payPeriod?: Days): Days {
   if (period !== 'payperiod') return periodDays(period, custom);
   return payPeriod ?? periodDays('today', custom);
 }

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import { findProducts, type InventoryFilter, indexCatalogue, inventoryValue } from './inventory.ts';
+import { findProducts, type InventoryFilter, indexProducts, inventoryValue } from './inventory.ts';
 import { product } from './products.fixtures.ts';
 
-const catalogue = indexCatalogue([
+const catalogue = indexProducts([
   product('Item 10', { stock: 0, barcodes: ['4800-AB'], categoryId: 1 }),
   product('item 2', { stock: 8, retailBarcodes: ['777'], categoryId: 1, supplierId: 5 }),
   product('Ítem 1', { stock: -1, description: 'Sweet and sour' }),

@@ -16,7 +16,7 @@ export interface InventoryFilter {
 }
 
 /** Prepares the catalogue for `findProducts`, sorted by name. Call it once for each list. */
-export function indexCatalogue(products: readonly ProductRecord[]): CatalogueEntry[] {
+export function indexProducts(products: readonly ProductRecord[]): CatalogueEntry[] {
   return products
     .map((product) => {
       const name = product.name.toLowerCase();
@@ -48,7 +48,7 @@ export function findProducts(
   const words = wanted.split(/\s+/).filter(Boolean);
   const [firstWord = ''] = words;
   const hasWords = (where: string) => words.every((word) => where.includes(word));
-  const isInStock = stockFilters[stock];
+  const matchesStock = stockFilters[stock];
   const found: ProductRecord[] = [];
   for (const { product, name, description, barcodes, everything } of catalogue) {
     // The first word alone rules out most entries. Read the product itself as late as possible, because that takes most
@@ -57,7 +57,7 @@ export function findProducts(
     if (wanted && !hasWords(name) && !barcodes.includes(wanted) && !hasWords(description)) continue;
     if (categoryId !== undefined && product.categoryId !== categoryId) continue;
     if (supplierId !== undefined && product.supplierId !== supplierId) continue;
-    if (isInStock && !isInStock(stockOf(product))) continue;
+    if (matchesStock && !matchesStock(stockOf(product))) continue;
     found.push(product);
   }
   return found;

@@ -90,7 +90,7 @@ export interface StockAdjustmentForm {
 }
 
 /** The losses of one product. */
-export interface SpoilageRate {
+export interface ProductLosses {
   productId: number;
   productName: string;
   currentStock: number;
@@ -102,9 +102,9 @@ export interface SpoilageRate {
 }
 
 /** The products with the highest losses, and the total of all. */
-export interface SpoilageReport {
+export interface LossReport {
   withinDays: number;
-  items: SpoilageRate[];
+  items: ProductLosses[];
   /** Only if it was requested. Older servers do not send it. */
   total?: { products: number; value: number };
 }

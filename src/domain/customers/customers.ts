@@ -119,7 +119,7 @@ type Entry = Pick<CustomerLedgerEntry, 'type' | 'amount' | 'orderId'>;
  * newest first. A refund lowers the purchase that it belongs to. Payments pay the oldest debts first, so the newest
  * ones are open, up to the amount that the customer owes.
  */
-export function openPurchases<E extends Entry>(entries: readonly E[]): E[] {
+export function openDebts<E extends Entry>(entries: readonly E[]): E[] {
   const returns = entries.filter(({ type, orderId }) => (type === 'refund' || type === 'void') && orderId !== null);
   const givenBack = groupedBy(returns, ({ orderId }) => orderId);
   let owed = balanceOf(sum(entries, ({ type, amount }) => (DEBT_TYPES.includes(type) ? amount : -amount)));

@@ -1,10 +1,10 @@
 import {
   type AssignedTime,
-  assignedTime,
   assignToDay,
   assumedClockOut,
   type ClockedTime,
   isNearMidnight,
+  withDayAndMinute,
 } from '../attendance/clockedTime.ts';
 import { type DayShifts, dayShifts, endOfShifts, MINUTES_PER_DAY } from '../attendance/shifts.ts';
 import { hoursForDayClose, hoursForPayroll, usualHours } from '../attendance/workingHours.ts';
@@ -59,7 +59,7 @@ export function clockedDuring(
       : time;
   const ofDays = entriesBetween(overrides, { from: addDays(from, -1), to: addDays(to, 1) });
   const hasNights = [usualHours(person), ...weekly, ...ofDays].some((hours) => isNearMidnight(dayShifts(hours)));
-  if (!hasNights) return entriesBetween(clocked, { from, to }).map((time) => assignedTime(ended(time)));
+  if (!hasNights) return entriesBetween(clocked, { from, to }).map((time) => withDayAndMinute(ended(time)));
   return entriesBetween(clocked, { from: addDays(from, -1), to: addDays(to, 1) })
     .map((time) => assignToDay(ended(time), shiftsOn))
     .filter(({ day }) => day >= from && day <= to);

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { parseInstant } from '../dates.ts';
-import { keptPay } from './keptPay.ts';
+import { computeKeptPay } from './keptPay.ts';
 import { computePayPeriod } from './payPeriods.ts';
-import type { PaidPerson, Payment, PayRules } from './payRecords.ts';
+import type { PaidMark, PaidPerson, PayRules } from './payRecords.ts';
 import type { PayrollItem } from './payroll.ts';
 import { payslipOf } from './payslip.ts';
 import { clocked, hours, paid, pay, RULES, recordsOf, weekly } from './people.fixtures.ts';
@@ -218,8 +218,8 @@ test('a raise on the evening of payday does not change the pay of that day', () 
 test('pay is kept even if the pay schedule has changed since the mark', () => {
   const [payment] = paid(fe, new Date('2026-06-15T18:00+08:00')).payments!;
   const paidWeekly = recordsOf({ ...fe, person: { ...fe.person, paySchedule: 'weekly_5' } });
-  const keptGross = (mark: Payment, payslip?: PayrollItem) =>
-    keptPay(paidWeekly, mark, RULES, new Date('2026-06-16T12:00+08:00'), payslip)?.outcome?.earned.grossSalary;
+  const keptGross = (mark: PaidMark, payslip?: PayrollItem) =>
+    computeKeptPay(paidWeekly, mark, RULES, new Date('2026-06-16T12:00+08:00'), payslip)?.outcome?.earned.grossSalary;
   expect(keptGross(payment!)).toBe(5500);
   // A mark from an older version has no terms, but its payslip may be locked.
   expect(keptGross({ ...payment!, kept: null }, pay(fe))).toBe(5500);

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { formatLocalDate } from '../dates.ts';
-import { keptPay, newKeptPay } from './keptPay.ts';
+import { computeKeptPay, newKeptPay } from './keptPay.ts';
 import { computePayPeriod } from './payPeriods.ts';
-import { isPartlyPaid } from './payroll.ts';
+import { isRestDue } from './payroll.ts';
 import { paidAmountText } from './payrollTexts.ts';
 import { clocked, type Given, hours, kinsenas, paid, pay, RULES, recordsOf } from './people.fixtures.ts';
 
@@ -82,11 +82,11 @@ test('somebody who leaves after being paid in advance can get the rest before pa
   const person = { employmentStatus: 'terminated', terminatedAt: new Date('2026-06-03T00:00+08:00') } as const;
   const left = { payments, clocked: clocked('1 08:00-17:00', '2 08:00-17:00', '3 08:00-17:00') };
   const now = new Date('2026-06-05T09:00+08:00');
-  expect(isPartlyPaid(pay({ ...left, person }, { now }), now)).toBe(true);
+  expect(isRestDue(pay({ ...left, person }, { now }), now)).toBe(true);
   // The mark may be for the days up to the last one, if that day was entered before.
   const upToLastDay = payments.map((mark) => ({ ...mark, periodEndBucket: '2026-06-03' }));
-  expect(isPartlyPaid(pay({ ...left, person, payments: upToLastDay }, { now }), now)).toBe(true);
-  expect(isPartlyPaid(pay(left, { now }), now)).toBe(false);
+  expect(isRestDue(pay({ ...left, person, payments: upToLastDay }, { now }), now)).toBe(true);
+  expect(isRestDue(pay(left, { now }), now)).toBe(false);
 });
 
 test('a last period that was marked twice, also up to the last day, counts once in reports', () => {
@@ -123,7 +123,7 @@ test.each<[string, number, Given['person'], object]>([
   // The last day may also change before the pay is kept.
   const open = { ...upToLastDay, kept: { ...kept, outcome: undefined } };
   const records = recordsOf({ clocked: worked, person, payments: [open] });
-  const stored = keptPay(records, open, RULES, new Date('2026-06-16T09:00+08:00'));
+  const stored = computeKeptPay(records, open, RULES, new Date('2026-06-16T09:00+08:00'));
   expect(stored?.outcome?.earned.grossSalary).toBe(1200);
 });
 
@@ -137,7 +137,7 @@ test('somebody with a monthly rate who stays after all gets the rest of the whol
   // Once the whole period is marked as paid too, reports on more days have what was paid for it.
   const records = recordsOf({ clocked: worked, person: rate, payments });
   const whole = { ...mark!, kept: newKeptPay(records) };
-  const kept = keptPay(records, whole, RULES, new Date('2026-06-16T09:00+08:00'))!;
+  const kept = computeKeptPay(records, whole, RULES, new Date('2026-06-16T09:00+08:00'))!;
   const marked = { ...records, payments: [...payments, { ...whole, kept }] };
   const sinceMay = { ...kinsenas, start: new Date('2026-05-31T00:00+08:00'), isRange: true };
   expect(pay(marked, { period: sinceMay })).toMatchObject({ salary: 15000, handedOut: undefined });
@@ -164,7 +164,7 @@ test('a half-month that was paid before a new pay schedule is not paid again wit
   // Once the month is marked as paid, its pay stays.
   const kept = { ...newKeptPay(recordsOf(monthly)), handedOut: june.salary };
   const mark = { ...first!, periodEndBucket: '2026-06-30', paidAt: now, kept };
-  const stored = keptPay(recordsOf({ ...monthly, payments: [...payments, mark] }), mark, RULES, now)!;
+  const stored = computeKeptPay(recordsOf({ ...monthly, payments: [...payments, mark] }), mark, RULES, now)!;
   const marked = { ...monthly, payments: [...payments, { ...mark, kept: stored }] };
   expect(pay(marked, { period, now })).toMatchObject({ paid: true, salary: 1900, handedOut: 1900 });
   const since = { ...period, start: new Date('2026-05-31T00:00+08:00'), isRange: true };

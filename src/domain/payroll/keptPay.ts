@@ -9,8 +9,8 @@ import {
   daysOf,
   employedDuring,
   hasPayRate,
+  type PaidMark,
   type PaidPerson,
-  type Payment,
   type PayRecords,
   type PayRules,
   type WorkedPeriod,
@@ -122,9 +122,9 @@ export function withKeptTerms(records: PayRecords, kept: KeptPay | null | undefi
  * work in that period, or has a forgotten clock-out that can still be corrected. If the mark has no terms, because an
  * older version made it, a locked payslip says what was paid.
  */
-export function keptPay(
+export function computeKeptPay(
   current: PayRecords,
-  paid: Pick<Payment, 'periodStartBucket' | 'periodEndBucket' | 'paidAt' | 'kept'>,
+  paid: Pick<PaidMark, 'periodStartBucket' | 'periodEndBucket' | 'paidAt' | 'kept'>,
   rules: PayRules,
   now: Date,
   payslip?: PayrollItem,
@@ -186,7 +186,7 @@ export function earnedWithPaidDays(
   const payType = records.person.payType!;
   const last = formatLocalDate(period.payDate);
   // If only somebody's last day was corrected, a monthly rate is computed again for the whole period.
-  const isSamePeriod = ({ kept, periodStartBucket: from }: Payment) =>
+  const isSamePeriod = ({ kept, periodStartBucket: from }: PaidMark) =>
     payType === 'monthly' &&
     !period.isRange &&
     from === period.from &&
@@ -228,14 +228,14 @@ export function handedOutBefore({ payments }: PayRecords, period: Days): number 
 }
 
 interface PaidDays extends Days {
-  payment: Payment;
+  payment: PaidMark;
 }
 
 /**
  * The days of a period for which these payments were made. Two paid periods can overlap after a new pay schedule or a
  * new last day, or if a phone marks somebody's last period again. Then each day appears once.
  */
-function onEachDayOnce(payments: readonly Payment[], period: Days): PaidDays[] {
+function onEachDayOnce(payments: readonly PaidMark[], period: Days): PaidDays[] {
   let next = period.from;
   // If two begin on the same day, the longer one comes first, because its amount includes the days of the other.
   const inOrder = payments.toSorted(

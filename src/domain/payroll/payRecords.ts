@@ -23,10 +23,10 @@ export interface PayRecords {
   adjustments: readonly Pick<UserPayAdjustment, 'id' | 'name' | 'kind' | 'amountType' | 'amount' | 'active'>[];
   periodAdjustments: readonly (Pick<PayPeriodAdjustment, 'id' | 'name' | 'kind' | 'amount' | 'note'> & OfDay)[];
   /** The periods that were marked as paid, and those whose mark was removed again. */
-  payments: readonly Payment[];
+  payments: readonly PaidMark[];
 }
 
-export interface Payment {
+export interface PaidMark {
   periodStartBucket: string;
   periodEndBucket: string;
   paid: boolean;

@@ -14,7 +14,7 @@ export interface PayrollReport<Item = PayrollItem> {
 }
 
 /** A payroll item for lists. It lacks the daily breakdown, which is only needed for printing and for the CSV file. */
-export type PayrollSums = Omit<PayrollItem, 'dailyBreakdown'>;
+export type ListedPayrollItem = Omit<PayrollItem, 'dailyBreakdown'>;
 
 /**
  * The pay of one person for one period, and how it was computed. Money and hours are rounded to two decimals, so the
@@ -118,7 +118,7 @@ export const earnedSincePaid = ({ salary, handedOut = salary }: Pick<PayrollItem
  * Whether the person should now get what they have earned since this period was marked as paid. This is so in the next
  * period, or at once if the person has left, because no later payroll would show it.
  */
-export function isPartlyPaid(item: PayrollSums, now = new Date()): boolean {
+export function isRestDue(item: ListedPayrollItem, now = new Date()): boolean {
   if (!item.paid || earnedSincePaid(item) <= 0) return false;
   const today = formatLocalDate(now);
   const hasLeft = item.employmentStatus === 'terminated' && (item.terminatedAt ?? '') < today;
@@ -137,7 +137,7 @@ export function isPartlyPaid(item: PayrollSums, now = new Date()): boolean {
  */
 export function previousPayrollDay(
   day: string,
-  { from, items, staff }: { from: string; items: readonly PayrollSums[]; staff: readonly StaffUser[] },
+  { from, items, staff }: { from: string; items: readonly ListedPayrollItem[]; staff: readonly StaffUser[] },
 ): string {
   const before = addDays(latest(from, ...items.map(({ periodStartBucket }) => periodStartBucket)), -1);
   const paid = staff.filter(({ id, payRate }) => Number(payRate) > 0 && !items.some(({ userId }) => userId === id));

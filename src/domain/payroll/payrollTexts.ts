@@ -4,7 +4,7 @@ import { formatPickerDateLabel, shortDayLabel } from '../period.ts';
 import type { PaySchedule, PayType } from '../store/staff.ts';
 import { payScheduleLabel } from './monthlyReport.ts';
 import { computePayPeriod } from './payPeriods.ts';
-import type { PayrollSums } from './payroll.ts';
+import type { ListedPayrollItem } from './payroll.ts';
 
 // Texts about a person's pay.
 
@@ -12,7 +12,7 @@ import type { PayrollSums } from './payroll.ts';
 export function payPeriodShortLabel({
   periodStartBucket: start,
   periodEndBucket: end,
-}: Pick<PayrollSums, 'periodStartBucket' | 'periodEndBucket'>): string {
+}: Pick<ListedPayrollItem, 'periodStartBucket' | 'periodEndBucket'>): string {
   if (start.slice(0, 7) === end.slice(0, 7)) return `${shortDayLabel(start)}–${Number(end.slice(8))}`;
   return `${shortDayLabel(start)} – ${shortDayLabel(end)}`;
 }
@@ -69,11 +69,11 @@ export function payPeriodHistory(
 }
 
 /** "paid ₱2,760.00", if the pay has changed since it was handed out, or if it was handed out with another period. */
-export const paidAmountText = ({ handedOut, salary, paid }: PayrollSums): string | undefined =>
+export const paidAmountText = ({ handedOut, salary, paid }: ListedPayrollItem): string | undefined =>
   handedOut === undefined || (paid && handedOut === salary) ? undefined : `paid ${formatMoney(handedOut)}`;
 
 /** "₱900.00 unpaid from Jan 1–15", followed by ": no clock-out?" if a clock-out seems to be missing. */
-export function unpaidText({ unpaidBefore: unpaid }: Pick<PayrollSums, 'unpaidBefore'>): string | undefined {
+export function unpaidText({ unpaidBefore: unpaid }: Pick<ListedPayrollItem, 'unpaidBefore'>): string | undefined {
   if (!unpaid) return undefined;
   const { periodStartBucket: start, periodEndBucket: end } = unpaid;
   const period = start === end ? shortDayLabel(start) : payPeriodShortLabel(unpaid);
@@ -96,4 +96,4 @@ export function payScheduleColumnLabel(schedule: string): string {
 const PER: Record<PayType, string> = { hourly: '/h', daily: '/d', monthly: '/mo' };
 
 /** "₱610.00/d" */
-export const payRateText = ({ payRate, payType }: PayrollSums): string => formatMoney(payRate) + PER[payType];
+export const payRateText = ({ payRate, payType }: ListedPayrollItem): string => formatMoney(payRate) + PER[payType];

@@ -2,7 +2,7 @@ import type { ClockedTime } from '../attendance/clockedTime.ts';
 import type { WeeklyHours } from '../attendance/workingHours.ts';
 import { instantOn } from '../dates.ts';
 import { computePay } from './computePay.ts';
-import { keptPay, newKeptPay } from './keptPay.ts';
+import { computeKeptPay, newKeptPay } from './keptPay.ts';
 import { computePayPeriod } from './payPeriods.ts';
 import type { PaidPerson, PayRecords, PayRules, WantedPeriod } from './payRecords.ts';
 import type { PayrollItem } from './payroll.ts';
@@ -93,6 +93,6 @@ export function paid(records: Given, now = NOW, paidAt = now): Given {
   const current = recordsOf(records);
   const atOnce = newKeptPay(current);
   const payment = { periodStartBucket: '2026-06-01', periodEndBucket: '2026-06-15', paidAt, kept: atOnce };
-  const kept = keptPay(current, payment, RULES, now) ?? atOnce;
+  const kept = computeKeptPay(current, payment, RULES, now) ?? atOnce;
   return { ...records, payments: [{ ...payment, paid: true, paidByName: 'Rosa', kept }] };
 }

@@ -42,22 +42,22 @@ export interface EarnedPeriod
 }
 
 /** A 13th month's pay, with what was already paid out. */
-export interface FinalizedItem extends ThirteenthMonthItem {
+export interface ItemWithPayout extends ThirteenthMonthItem {
   alreadyFinalized: boolean;
   finalizedAmount: number | null;
   finalizedPaidAt: string | null;
 }
 
 /** The 13th month's pay of somebody. Once it is finalized it stays, whatever they earn in the rest of the year. */
-export const payoutOf = ({ finalizedAmount, thirteenthMonthPay }: FinalizedItem): number =>
+export const payoutOf = ({ finalizedAmount, thirteenthMonthPay }: ItemWithPayout): number =>
   finalizedAmount ?? thirteenthMonthPay;
 
 /** How much more somebody would get if the year were paid out now. */
-export const earnedSincePayout = (item: FinalizedItem): number =>
+export const earnedSincePayout = (item: ItemWithPayout): number =>
   Math.max(0, roundToHundredths(item.thirteenthMonthPay - payoutOf(item)));
 
 /** The report and its source. A phone without a connection may lack a part of the year. */
-export type ThirteenthMonthEstimate = ThirteenthMonthReport<FinalizedItem> & { dataSource: DataSource };
+export type ThirteenthMonthEstimate = ThirteenthMonthReport<ItemWithPayout> & { dataSource: DataSource };
 
 /** The pay periods that end in a year, in their order. */
 export function periodsOfYear(schedule: PaySchedule, year: number): PayPeriod[] {
@@ -155,7 +155,7 @@ const isPaidFor = ({ payments }: PayRecords, { periodStartBucket: from, periodEn
 const COLUMNS =
   'employee,employment_status,pay_schedule,months_with_earnings,total_basic_salary_earned,thirteenth_month_pay,eligible';
 
-export function thirteenthMonthCsv(items: readonly FinalizedItem[]): string {
+export function thirteenthMonthCsv(items: readonly ItemWithPayout[]): string {
   const lines = items.map((item) =>
     csvLine(
       item.userName,

@@ -7,13 +7,13 @@ import type { PurchaseOrder, PurchaseOrderItem, ReceivedItem } from './purchaseO
 import { costWhenReceived, linesWithDeliveries, missingQuantity, receivedPieces } from './receivedGoods.ts';
 import {
   deliveredUnitCost,
-  orderedLines,
+  matchOrderedLines,
   type PriceUpdate,
   pieceCost,
   piecesPerUnit,
   receivedCost,
 } from './receiving.ts';
-import { costToPrice, proposedPrice } from './sellingPrices.ts';
+import { costForNewPrices, proposedPrice } from './sellingPrices.ts';
 
 /** A line in the form for receiving goods. */
 export interface DeliveryRow extends ReceivedItem {
@@ -54,7 +54,7 @@ export function deliveryRows(order: Order, products: Products): DeliveryRow[] {
 }
 
 /**
- * Fills in the new selling prices. If `costToPrice` has risen, the proposed price keeps the markup, until somebody
+ * Fills in the new selling prices. If `costForNewPrices` has risen, the proposed price keeps the markup, until somebody
  * types another price. A product in several rows has one price. Nothing is proposed for products of an earlier delivery
  * of this order, because their prices count as decided, unless all of it was taken out again.
  */
@@ -67,7 +67,7 @@ function withPrices({ items, receivedItems }: Order, products: Products, rows: r
   return rows.map((row) => {
     const { productId, typedPrices } = row;
     const product = products.get(productId);
-    const cost = receivedPieces(cameBefore.get(productId) ?? []) > 0 ? 0 : costToPrice(costs.get(productId)!);
+    const cost = receivedPieces(cameBefore.get(productId) ?? []) > 0 ? 0 : costForNewPrices(costs.get(productId)!);
     return {
       ...row,
       newPricePiece: proposedPrice(product?.pricePiece ?? 0, product, cost),
@@ -166,7 +166,7 @@ export function costChanges(
   products: Products,
 ): { count: number; reason: string } {
   const shares = costShares(order);
-  const ordered = orderedLines(order.items, rows);
+  const ordered = matchOrderedLines(order.items, rows);
   const { length: count } = rows.filter((row, at) => {
     if (!(row.receivedQty > 0)) return false;
     const cost = deliveredUnitCost(row, ordered[at], shares) / piecesPerUnit(row);

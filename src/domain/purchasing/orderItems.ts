@@ -1,6 +1,6 @@
 import type { ProductRecord } from '../catalog/products.ts';
 import type { PurchaseOrderItem } from './purchaseOrders.ts';
-import { orderedLines } from './receiving.ts';
+import { matchOrderedLines } from './receiving.ts';
 
 type Items = readonly PurchaseOrderItem[];
 
@@ -22,7 +22,7 @@ const lineOf = (product: ProductRecord, quantity: number): PurchaseOrderItem => 
 export function addProducts(items: Items, products: readonly ProductRecord[]): PurchaseOrderItem[] {
   const lines = [...items];
   for (const product of products) {
-    const [line] = orderedLines(lines, [{ productId: product.id }]);
+    const [line] = matchOrderedLines(lines, [{ productId: product.id }]);
     if (line) lines[lines.indexOf(line)] = { ...line, quantity: (line.quantity || 1) + 1 };
     else lines.push(lineOf(product, 1));
   }

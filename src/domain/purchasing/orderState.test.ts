@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isInQueue, paidTooMuch, paymentBadges, poUrgencyRank, shownOrders } from './orderState.ts';
+import { isInQueue, overpaidText, paymentBadges, poUrgencyRank, shownOrders } from './orderState.ts';
 import type { ListedOrder } from './purchaseOrders.ts';
 
 const order = (details: object): ListedOrder =>
@@ -51,7 +51,7 @@ test.each([
   [{ ...bill, amountToApprove: 4500 }, 0, '₱2,050.00 more was paid than the bill says.'],
   [bill, 2450, false],
 ])('an order %o of ₱2,450 with ₱%d paid says %o', (details, amountPaid, told) => {
-  expect(paidTooMuch(order({ ...details, totalCost: 2450, amountPaid }))).toBe(told);
+  expect(overpaidText(order({ ...details, totalCost: 2450, amountPaid }))).toBe(told);
 });
 
 test('a queue shows urgent orders first, and the latest of them on top', () => {

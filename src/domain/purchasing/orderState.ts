@@ -1,6 +1,6 @@
 import { groupedPesos, pesos } from '../money.ts';
 import { isCovered, TOLERANCE } from './payments.ts';
-import { isDelivered, type ListedOrder, type PurchaseOrder } from './purchaseOrders.ts';
+import { isAnyReceived, type ListedOrder, type PurchaseOrder } from './purchaseOrders.ts';
 
 type Owed = Pick<PurchaseOrder, 'totalCost' | 'amountPaid' | 'amountToApprove'>;
 type Paid = Owed & Pick<PurchaseOrder, 'paymentStatus'>;
@@ -77,7 +77,7 @@ export function paymentBadges(order: Paid): [text: string, tone: 'Good' | 'Amber
  * Says by how much an order was overpaid: in advance, before its price was corrected, or for goods that were taken out
  * again. Payments that wait for approval are included, so that the approver sees it.
  */
-export function paidTooMuch({
+export function overpaidText({
   status,
   expenseCategory,
   totalCost,
@@ -85,7 +85,7 @@ export function paidTooMuch({
   amountToApprove,
 }: Owed & Pick<PurchaseOrder, 'status' | 'expenseCategory'>): string | false {
   const excess = amountPaid + (amountToApprove ?? 0) - totalCost;
-  const isOver = isDelivered(status) || status === 'cancelled';
+  const isOver = isAnyReceived(status) || status === 'cancelled';
   const owed = expenseCategory ? 'the bill says' : isOver ? 'the received goods cost' : 'the order says';
   return excess >= TOLERANCE && `${groupedPesos(excess)} more was paid than ${owed}.`;
 }
@@ -98,22 +98,23 @@ export const payObstacle = (order: Owed & Pick<PurchaseOrder, 'status'>): string
 export const NOTHING_ORDERED = 'Add items first — this draft has no products yet';
 
 /** Whether a submitted delivery waits for a supervisor. */
-export const isAwaitingApproval = ({ pendingReceiveItems }: Pick<PurchaseOrder, 'pendingReceiveItems'>): boolean =>
+export const hasDeliveryToApprove = ({ pendingReceiveItems }: Pick<PurchaseOrder, 'pendingReceiveItems'>): boolean =>
   !!pendingReceiveItems?.length;
 
 /** Whether a supervisor has to approve a delivery or a payment. */
 export const needsApproval = (order: Pick<ListedOrder, 'pendingReceiveItems' | 'amountToApprove'>): boolean =>
-  isAwaitingApproval(order) || !!order.amountToApprove;
+  hasDeliveryToApprove(order) || !!order.amountToApprove;
 
 /** Whether to show that the last submitted delivery was rejected. */
-export const isRejected = (order: Pick<PurchaseOrder, 'pendingReceiveItems' | 'pendingReceiveNotes'>): boolean =>
-  !isAwaitingApproval(order) && !!order.pendingReceiveNotes?.startsWith('REJECTED');
+export const isDeliveryRejected = (
+  order: Pick<PurchaseOrder, 'pendingReceiveItems' | 'pendingReceiveNotes'>,
+): boolean => !hasDeliveryToApprove(order) && !!order.pendingReceiveNotes?.startsWith('REJECTED');
 
 /** The urgency of an order. 0 is the most urgent, 4 counts as paid, 5 is cancelled. */
 export function poUrgencyRank(order: State): 0 | 1 | 2 | 3 | 4 | 5 {
   if (order.status === 'cancelled') return 5;
   if (isFullyPaid(order) || isMarkedPaid(order)) return 4;
-  if (isAwaitingApproval(order)) return 0;
+  if (hasDeliveryToApprove(order)) return 0;
   if (order.amountPaid > 0) return 2;
   return order.totalCost > 0 ? 1 : 3;
 }
@@ -139,7 +140,7 @@ export function isInQueue(
   const isComplete = order.status === 'received' || order.status === 'cancelled' || isPaidBill;
   switch (queue) {
     case 'attention':
-      return !isDraft && !isComplete && !isAwaitingApproval(order);
+      return !isDraft && !isComplete && !hasDeliveryToApprove(order);
     case 'approval':
       return needsApproval(order);
     case 'drafts':

@@ -124,7 +124,7 @@ export type PurchaseOrderStatus =
   'draft' | 'pending' | 'ordered' | 'partially_received' | 'received' | 'cancelled' | 'expense';
 
 /** Whether the status says that goods were received. */
-export const isDelivered = (status?: PurchaseOrderStatus): boolean =>
+export const isAnyReceived = (status?: PurchaseOrderStatus): boolean =>
   status === 'partially_received' || status === 'received';
 
 export type PurchaseOrderPaymentStatus = 'not_paid' | 'partial' | 'paid' | 'on_credit';

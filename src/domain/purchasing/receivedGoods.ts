@@ -4,8 +4,8 @@ import { groupedPesos } from '../money.ts';
 import { numberOrZero, sum, withoutRoundingNoise } from '../numbers.ts';
 import { computePoTotal, orderedCost, totalOf } from './orderTotals.ts';
 import { TOLERANCE } from './payments.ts';
-import { isDelivered, type PurchaseOrder, type PurchaseOrderItem, type ReceivedItem } from './purchaseOrders.ts';
-import { orderedLines, piecesPerUnit, receivedCost, withUnitsAndCosts } from './receiving.ts';
+import { isAnyReceived, type PurchaseOrder, type PurchaseOrderItem, type ReceivedItem } from './purchaseOrders.ts';
+import { matchOrderedLines, piecesPerUnit, receivedCost, withUnitsAndCosts } from './receiving.ts';
 
 type Goods = Pick<PurchaseOrder, 'items' | 'receivedItems'>;
 type Form = Pick<PurchaseOrder, 'items' | 'discountAmount' | 'discountType' | 'extraCharges'>;
@@ -158,7 +158,7 @@ export const isReceivedByMistake = (order: Goods & { receivedAt: Date | string |
 
 /** Whether any received goods are still here, that is, not taken out again. */
 export const hasGoodsHere = (order: Goods & Pick<Order, 'status'>): boolean =>
-  order.receivedItems?.length ? isAnyLeft(order) : isDelivered(order.status);
+  order.receivedItems?.length ? isAnyLeft(order) : isAnyReceived(order.status);
 
 const isAnyLeft = (order: Goods): boolean => [...groupByLine(order).values()].some(isLeft);
 
@@ -208,7 +208,7 @@ export function orderedLineOfEach({ items, receivedItems }: Goods): Map<Received
   const deliveries = [...groupedBy(receivedItems ?? [], ({ receivedAt }) => receivedAt).values()];
   return new Map(
     deliveries.flatMap((arrivals) => {
-      const lines = orderedLines(items, arrivals);
+      const lines = matchOrderedLines(items, arrivals);
       return arrivals.map((arrival, at) => [arrival, lines[at]] as const);
     }),
   );
@@ -227,7 +227,7 @@ export const receivedPieces = (arrivals: readonly ReceivedItem[]) =>
  */
 export function pricedDelivery(order: Goods, lines: readonly ReceivedItem[]): ReceivedItem[] {
   const arrivals = groupByLine(order);
-  const ordered = orderedLines(order.items, lines);
+  const ordered = matchOrderedLines(order.items, lines);
   const priced = lines.map((line, at) => {
     const quantity = numberOrZero(line.receivedQty);
     if (quantity >= 0 || line.unitCost != null) return line;

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { PurchaseOrderItem, ReceivedItem } from './purchaseOrders.ts';
-import { orderedLines, withUnitsAndCosts } from './receiving.ts';
+import { matchOrderedLines, withUnitsAndCosts } from './receiving.ts';
 
 const piece = { productId: 1, orderMode: 'retail', quantity: 10, unitCost: 5 } as PurchaseOrderItem;
 const box = { ...piece, orderMode: 'wholesale', quantity: 2, unitCost: 100, packsPerUnit: 24 } as PurchaseOrderItem;
@@ -15,7 +15,7 @@ test.each([
   ['in order, if several lines have the same product and unit', [piece, free], [got('retail'), got('retail')], [0, 1]],
   ['with one line, if it came in two batches', [piece], [got('retail'), got('retail')], [0, 0]],
 ])('received goods are matched %s', (_, items, received, expected) => {
-  expect(orderedLines(items, received).map((line) => items.indexOf(line!))).toEqual(expected);
+  expect(matchOrderedLines(items, received).map((line) => items.indexOf(line!))).toEqual(expected);
 });
 
 test('a delivery without units takes those of the order', () => {

@@ -47,7 +47,7 @@ const isByTheCase = ({ orderMode }: { orderMode?: unknown }) => orderMode === 'w
  * Finds the ordered line of each received one: the same product and `orderMode`. A received line without `orderMode`
  * matches one in pieces, or else any line of its product. If several lines match, they are taken in order.
  */
-export function orderedLines(
+export function matchOrderedLines(
   items: Items,
   received: readonly Partial<ReceivedItem>[],
 ): (PurchaseOrderItem | undefined)[] {
@@ -64,7 +64,7 @@ export function orderedLines(
 
 /** Fills in the unit and cost of received lines. If a received line has none, they are taken from its ordered line. */
 export function withUnitsAndCosts(items: Items, received: readonly ReceivedItem[]): ReceivedItem[] {
-  const ordered = orderedLines(items, received);
+  const ordered = matchOrderedLines(items, received);
   return received.map((line, at) => {
     const { orderMode = 'retail', packsPerUnit, wholesaleUnit, unitCost = 0 } = ordered[at] ?? {};
     const priced = { ...line, unitCost: line.unitCost ?? unitCost };

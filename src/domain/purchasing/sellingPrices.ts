@@ -27,7 +27,7 @@ export function hasCostRisen(product: Costs | undefined, cost: number): boolean 
  * The cost for which new prices are proposed: that of the dearest line. The lower of ordered and typed cost applies, to
  * ignore typing mistakes.
  */
-export const costToPrice = (costs: readonly ComingCost[]): number =>
+export const costForNewPrices = (costs: readonly ComingCost[]): number =>
   Math.max(0, ...costs.map(({ ordered, typed }) => Math.min(ordered, typed)));
 
 /**
@@ -64,7 +64,7 @@ export function markupText(price: number, cost: number): string {
  * The cost for which the prices of a product are set after a delivery (`pricedCost`).
  *
  * - New prices were set for the cost of this delivery. If it only took goods out, that cost is unknown (null).
- * - Unchanged prices are good for `costToPrice`, too.
+ * - Unchanged prices are good for `costForNewPrices`, too.
  * - Without an earlier decision, the old prices count as set for the average cost, unless that was above the price.
  * - For the rest of an ordered quantity (`isRest`), the form proposes no prices. Unchanged ones keep a known cost.
  * - If all goods were taken out again (`isGone`) and the cost was above the price, that cost was a typing mistake and
@@ -78,5 +78,5 @@ export function pricedCostAfter(
   if (came.length === 0) return isNewPrice || (isGone && Number(pricedCost) > pricePiece) ? null : pricedCost;
   if (isNewPrice) return Math.max(...came.map(({ typed }) => typed));
   if (isRest && pricedCost !== null) return pricedCost;
-  return Math.max(pricedCost ?? Math.min(costPrice, pricePiece), costToPrice(came));
+  return Math.max(pricedCost ?? Math.min(costPrice, pricePiece), costForNewPrices(came));
 }

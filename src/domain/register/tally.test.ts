@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { day } from './day.fixtures.ts';
 import { overdrawRefusal } from './drawer.ts';
-import { compareCount, countedAccounts, expensesByCategory, tallyRegister } from './tally.ts';
+import { accountsToCount, compareCount, expensesByCategory, tallyRegister } from './tally.ts';
 
 const { register } = day;
 const tally = tallyRegister(day);
@@ -48,7 +48,7 @@ test('an e-wallet payment of a debt is expected in the only account of the shift
 test('a count is compared with the expected money to the centavo', () => {
   // These pieces are worth 1805.25.
   const denomCounts = { b1000: '1', b500: '1', b200: '1', b100: '1', c5: '1', c025: '1', b20: 'x' };
-  expect(countedAccounts(tally.ewalletAccounts).map(({ accountId }) => accountId)).toEqual(['A']);
+  expect(accountsToCount(tally.ewalletAccounts).map(({ accountId }) => accountId)).toEqual(['A']);
   const noWallet = compareCount(tally, { denomCounts, ewalletActuals: { A: ' ' } });
   expect(noWallet).toMatchObject({ actualCash: 1805.25, variance: 0, actualEwallet: null, ewalletVariance: null });
   const counted = compareCount(tally, { denomCounts: {}, ewalletActuals: { A: '345' } });

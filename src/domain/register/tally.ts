@@ -218,7 +218,7 @@ export interface DrawerCount {
 
 export const accountKey = (accountId: string | null): string => accountId ?? '';
 
-export const countedAccounts = <Account extends EwalletAccountExpected>(accounts: readonly Account[]): Account[] =>
+export const accountsToCount = <Account extends EwalletAccountExpected>(accounts: readonly Account[]): Account[] =>
   accounts.filter(({ isToCount }) => isToCount);
 
 export interface CountedAccount extends EwalletAccountExpected {
@@ -242,7 +242,7 @@ export function compareCount(
   { expectedCash, expectedEwallet, ewalletAccounts, hasUncounted }: RegisterCloseTally,
   { denomCounts, ewalletActuals }: DrawerCount,
 ): CountedDrawer {
-  const asked = countedAccounts(ewalletAccounts);
+  const asked = accountsToCount(ewalletAccounts);
   let unnamed = sum(ewalletAccounts, ({ isToCount, expected }) => (isToCount ? 0 : expected));
   const accounts = ewalletAccounts.map((account) => {
     const typed = account.isToCount && ewalletActuals[accountKey(account.accountId)]?.trim();

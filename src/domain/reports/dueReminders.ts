@@ -118,7 +118,7 @@ interface SupplierPayment {
 }
 
 /** Reminders of cashiers' payments to suppliers, for the people who approve them. */
-export function paymentReminders(
+export function paymentApprovalReminders(
   payments: readonly (SupplierPayment & { paidByName: string | null; poNumber: string; paidAt: Date })[],
   now: Date,
 ): NotificationItem[] {

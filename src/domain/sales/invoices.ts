@@ -1,4 +1,4 @@
-import type { InvoiceTerminal } from '../store/devices.ts';
+import type { DeviceTaxRegistration } from '../store/devices.ts';
 import type { PosSettings, ReceiptTemplate } from '../store/settings.ts';
 import type { Order } from './orders.ts';
 
@@ -28,7 +28,7 @@ export interface InvoiceStamp extends Pick<Order, 'birReceiptTemplate' | 'birMin
 /** The details of business and terminal that the tax office requires on an invoice. */
 export interface InvoiceHead {
   settings: Pick<PosSettings, 'birBusinessName' | 'birOwnerName' | 'birAddress' | 'birTin' | 'birVendorAccred'>;
-  terminal: Partial<Pick<InvoiceTerminal, 'birMin' | 'birPtuNumber' | 'birSerial' | 'birValidUntil'>>;
+  terminal: Partial<Pick<DeviceTaxRegistration, 'birMin' | 'birPtuNumber' | 'birSerial' | 'birValidUntil'>>;
 }
 
 const AT_DEVICES = '(register this terminal under Settings → Devices)';

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
 import type { Order } from './orders.ts';
-import { refundedLines, refundValue } from './refunds.ts';
+import { linesToRefund, refundValue } from './refunds.ts';
 
 /** The refunds of a sale whose pieces are returned one by one. */
 function oneByOne(sale: Pick<Order, 'total' | 'depositTotal'>, unitPrices: number[], refundedTotal = 0): number[] {
   const items = unitPrices.map((unitPrice, id) => ({ id, quantity: '1', unitPrice, refundedQty: 0 }));
   return items.map((line) => {
-    const taken = refundedLines(items, { items: [{ orderItemId: line.id, qty: 1 }] });
+    const taken = linesToRefund(items, { items: [{ orderItemId: line.id, qty: 1 }] });
     const value = refundValue({ ...sale, refundedTotal, items }, taken);
     refundedTotal += value;
     line.refundedQty = 1;

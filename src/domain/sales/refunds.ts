@@ -35,7 +35,7 @@ export const remainingQty = ({ quantity, refundedQty }: Pick<Line, 'quantity' | 
   Math.max(0, withoutRoundingNoise(Number(quantity) - refundedQty));
 
 /** The quantities that a refund takes of each line: never more than is left, even if a line is listed twice. */
-export function refundedLines<L extends Line>(lines: readonly L[], { full, items = [] }: RefundRequest) {
+export function linesToRefund<L extends Line>(lines: readonly L[], { full, items = [] }: RefundRequest) {
   return lines.flatMap((line) => {
     const asked = items.filter(({ orderItemId }) => orderItemId === line.id).map(({ qty }) => Number(qty));
     const wanted = asked.filter((qty) => qty > 0).reduce((sum, qty) => sum + qty, 0);

@@ -25,7 +25,7 @@ export interface PairedDevice {
 }
 
 /** The registration that a device prints on its tax invoices. */
-export type InvoiceTerminal = Pick<PairedDevice, 'birMin' | 'birPtuNumber' | 'birSerial' | 'birValidUntil'> & {
+export type DeviceTaxRegistration = Pick<PairedDevice, 'birMin' | 'birPtuNumber' | 'birSerial' | 'birValidUntil'> & {
   active: boolean;
 };
 

@@ -72,7 +72,7 @@ export type PosSettingsForm = Omit<
 >;
 
 /** The expense categories of a new shop. */
-export const EXPENSE_CATEGORIES = ['Utilities', 'Inventory', 'Supplies', 'Repairs', 'Transport', 'Other'];
+export const DEFAULT_EXPENSE_CATEGORIES = ['Utilities', 'Inventory', 'Supplies', 'Repairs', 'Transport', 'Other'];
 
 export type VatType = 'inclusive' | 'exclusive';
 

@@ -114,7 +114,10 @@ export interface StaffUser {
 }
 
 /** The staff whose name or username contains the text. Department 0 means all departments. */
-export function findStaff(staff: readonly StaffUser[], { text, departmentId }: { text: string; departmentId: number }) {
+export function searchStaff(
+  staff: readonly StaffUser[],
+  { text, departmentId }: { text: string; departmentId: number },
+) {
   const wanted = text.trim().toLowerCase();
   return staff.filter(
     (user) =>

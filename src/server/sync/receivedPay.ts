@@ -3,7 +3,7 @@ import { belongsToAccount, updateRow } from '../../api/frame/changes.ts';
 import type { Body } from '../../api/frame/request.ts';
 import type { Work } from '../../api/frame/work.ts';
 import { storeKeptPay } from '../../api/payroll/keptPay.ts';
-import { findActiveDeduction, installmentSyncIds, isShortagePaid } from '../../api/payroll/shortageDeductions.ts';
+import { findActiveDeduction, installmentSyncIds, isShortagePaidInCash } from '../../api/payroll/shortageDeductions.ts';
 import {
   closingReportsTable,
   payPeriodAdjustmentsTable,
@@ -38,7 +38,7 @@ export async function storeShortage(work: Work, record: Body, arrival: Arrival):
 async function isSettled(work: Work, { closingReportId, closingReportSyncId }: Body, arrival: Arrival) {
   const ref = { id: closingReportId, syncId: closingReportSyncId };
   const report = await findStoredRow(work, closingReportsTable, ref, arrival);
-  return report && ((await isShortagePaid(work, report)) || (await findActiveDeduction(work, report)));
+  return report && ((await isShortagePaidInCash(work, report)) || (await findActiveDeduction(work, report)));
 }
 
 /** Stores a closing report. Once the cashier has brought the missing cash, it is no longer deducted from their pay. */

@@ -9,7 +9,7 @@ import { doubtCounts } from '../../api/purchasing/receiveGoods.ts';
 import { purchaseOrderPaymentsTable, purchaseOrdersTable } from '../../database/schema/index.ts';
 import type { Arrival } from '../../database/sync/knownRows.ts';
 import { nextPaymentStatus } from '../../domain/purchasing/payments.ts';
-import { isDelivered } from '../../domain/purchasing/purchaseOrders.ts';
+import { isAnyReceived } from '../../domain/purchasing/purchaseOrders.ts';
 import { costsReceivedGoods, orderTotals } from '../../domain/purchasing/receivedGoods.ts';
 import { type ChangeOutcome, findStoredRow, sendAgain, storeReceived } from './receivedRows.ts';
 
@@ -80,13 +80,13 @@ function statusOfBoth(
   before: StoredPurchaseOrder,
   sent: Partial<StoredPurchaseOrder>,
 ): StoredPurchaseOrder['status'] {
-  if (!receivedItems?.length || isDelivered(status)) return status;
+  if (!receivedItems?.length || isAnyReceived(status)) return status;
   const isInformed = [before, sent].some(
     (side) => side.status === status && side.receivedItems?.length === receivedItems.length,
   );
   return isInformed
     ? status
-    : ([before, sent].find((side) => isDelivered(side.status))?.status ?? 'partially_received');
+    : ([before, sent].find((side) => isAnyReceived(side.status))?.status ?? 'partially_received');
 }
 
 /**

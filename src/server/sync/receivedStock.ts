@@ -19,10 +19,10 @@ import { shopTime } from '../../api/frame/shopTime.ts';
 import type { Work } from '../../api/frame/work.ts';
 import {
   branchesTable,
-  stockTakeSessionsTable as counts,
   productsTable,
   productBranchStockTable as shelves,
   stockAdjustmentsTable,
+  stockTakeSessionsTable,
 } from '../../database/schema/index.ts';
 import { readRecordTime } from '../../database/sync/arrivingRows.ts';
 import { type Arrival, findRowIds } from '../../database/sync/knownRows.ts';
@@ -180,11 +180,14 @@ async function bookAsCounted(
 
 /** Marks a product in the sessions of its last count, so that somebody counts it again. */
 async function doubtCount(work: Work, productId: number, countedAt: number): Promise<void> {
-  const committedSince = and(eq(counts.status, 'committed'), gte(counts.committedAt, new Date(countedAt)));
+  const committedSince = and(
+    eq(stockTakeSessionsTable.status, 'committed'),
+    gte(stockTakeSessionsTable.committedAt, new Date(countedAt)),
+  );
   const sessions = await work.db
     .select()
-    .from(counts)
-    .where(and(belongsToAccount(work, counts), committedSince));
+    .from(stockTakeSessionsTable)
+    .where(and(belongsToAccount(work, stockTakeSessionsTable), committedSince));
   for (const session of sessions) {
     if (session.counts[productId]?.countedAt === countedAt) await markForRecount(work, session, productId);
   }
@@ -206,24 +209,24 @@ export function clampCountTimes(work: Work, record: Body): Body {
  */
 export async function storeStockTake(work: Work, sent: Body, arrival: Arrival): Promise<ChangeOutcome> {
   const record = clampCountTimes(work, sent);
-  const find = () => findStoredRow(work, counts, record, arrival);
+  const find = () => findStoredRow(work, stockTakeSessionsTable, record, arrival);
   const before = await find();
   // The goods of a closed branch are elsewhere, and a committed count can't be cancelled.
   const isTooLate =
     (record.branchId && (await wasDeleted(work, branchesTable, { id: record.branchId }))) ||
     (before?.status === 'committed' && record.status === 'cancelled');
   if (isTooLate) {
-    if (before) await sendAgain(work, counts, eq(counts.id, before.id));
-    else await noteDeletion(work, counts, record);
+    if (before) await sendAgain(work, stockTakeSessionsTable, eq(stockTakeSessionsTable.id, before.id));
+    else await noteDeletion(work, stockTakeSessionsTable, record);
     return { status: 'skipped' };
   }
-  const taken = await storeReceived(work, counts, record, arrival);
+  const taken = await storeReceived(work, stockTakeSessionsTable, record, arrival);
   const session = await find();
   if (session?.status === 'committed') await bookReceived(work, session, before);
   return taken;
 }
 
-type StockTake = typeof counts.$inferSelect;
+type StockTake = typeof stockTakeSessionsTable.$inferSelect;
 
 async function bookReceived(work: Work, session: StockTake, before: StockTake | undefined): Promise<void> {
   const booked = before?.status === 'committed' ? before.counts : {};
@@ -236,7 +239,7 @@ async function bookReceived(work: Work, session: StockTake, before: StockTake | 
     .select({ deltaQty: t.deltaQty, costPrice: t.costAtAdjustment })
     .from(t)
     .where(and(belongsToAccount(work, t), eq(t.stockTakeSessionId, session.id)));
-  await updateRow(work, counts, session.id, {
+  await updateRow(work, stockTakeSessionsTable, session.id, {
     counts: { ...session.counts, ...compared },
     ...differenceTotals(differences),
   });

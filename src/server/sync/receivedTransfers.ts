@@ -2,7 +2,7 @@ import { branchOpId } from '../../api/catalog/branchStock.ts';
 import {
   bookLostGoods,
   movementOf,
-  storeTransferMovement,
+  storeTransferAdjustment,
   withLocalProductIds,
 } from '../../api/catalog/stockTransfers.ts';
 import { claimOnce } from '../../api/frame/once.ts';
@@ -69,7 +69,7 @@ async function repeatLostMovements(work: Work, transfer: Transfer, record: Body,
       const opId = branchOpId(String(adjustment.syncId));
       if (!(await claimOnce(work, opId))) continue;
       await addLateStockChange(work, { ...change, origin: { opId, at } });
-      await storeTransferMovement(work, { ...adjustment, ...by, createdAt: new Date(at) });
+      await storeTransferAdjustment(work, { ...adjustment, ...by, createdAt: new Date(at) });
     }
   }
   if (isReceived) await bookLostGoods(work, { ...transfer, items }, restoredLines);

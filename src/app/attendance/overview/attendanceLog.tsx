@@ -1,7 +1,7 @@
 import { useMemo, useState } from 'react';
 import {
   groupAttendanceByDay,
-  hasShifts,
+  hasSeveralShifts,
   type LogLine,
   logLines,
   searchAttendance,
@@ -36,23 +36,23 @@ export function AttendanceLog({ days, log, onLog, act, isBusy }: TabProps) {
   const { data: staff = [] } = useUsers();
   const [editing, setEditing] = useState<AttendanceRecord>();
   const [deleting, setDeleting] = useState<LogLine>();
-  const { userId, status, search, opened } = log;
+  const { userId, status, search, expanded } = log;
   const records = useAttendance({ ...days, userId, status });
   const found = useMemo(() => searchAttendance(records.data ?? [], search), [records.data, search]);
   const groups = useMemo(() => groupAttendanceByDay(found), [found]);
   const period = `${days.from || '…'} → ${days.to || '…'}`;
-  const lines = useMemo(() => logLines(groups, opened), [groups, opened]);
+  const lines = useMemo(() => logLines(groups, expanded), [groups, expanded]);
 
   const actions = {
     mayCorrect: may('runPayroll'),
     isBusy,
     roleOf: (id: number) => staff.find((person) => person.id === id)?.role,
-    isOpened: ({ key }: LogLine) => opened.has(key),
+    isExpanded: ({ key }: LogLine) => expanded.has(key),
     onToggle({ key }: LogLine) {
-      const others = [...opened].filter((other) => other !== key);
-      onLog({ opened: new Set(opened.has(key) ? others : [...others, key]) });
+      const others = [...expanded].filter((other) => other !== key);
+      onLog({ expanded: new Set(expanded.has(key) ? others : [...others, key]) });
     },
-    onClose: ({ record }: LogLine) =>
+    onClockOut: ({ record }: LogLine) =>
       act(() => clockOut(record.id).then(() => refresh('attendance')), 'Failed to clock out'),
     onReopen: ({ record }: LogLine) =>
       act(() => reopenDay(record.userId, record.dayBucket).then(() => refresh('attendance'))),
@@ -107,8 +107,8 @@ export function AttendanceLog({ days, log, onLog, act, isBusy }: TabProps) {
             phone={(line) => <PhoneLogLine line={line} {...actions} />}
             phoneHeight={110}
             rowClass={(line) => cx(line.shift ? 'bg-surface-2' : line.isOpen && 'bg-amber-soft/35')}
-            canOpen={({ day, shift }) => !isMobile && !shift && hasShifts(day)}
-            isOpen={actions.isOpened}
+            canOpen={({ day, shift }) => !isMobile && !shift && hasSeveralShifts(day)}
+            isOpen={actions.isExpanded}
             onOpen={actions.onToggle}
             searchedFor={search}
             className="wide:max-h-[calc(100dvh-14rem)]"

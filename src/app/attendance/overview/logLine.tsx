@@ -1,4 +1,4 @@
-import { hasShifts, type LogLine } from '../../../domain/attendance/log.ts';
+import { hasSeveralShifts, type LogLine } from '../../../domain/attendance/log.ts';
 import { isFinalDay } from '../../../domain/attendance/records.ts';
 import { formatClockTime, formatMinutesHM } from '../../../domain/dates.ts';
 import type { Role } from '../../../domain/people.ts';
@@ -11,10 +11,10 @@ interface LineActions {
   isBusy: boolean;
   roleOf: (userId: number) => Role | undefined;
   /** Whether the shifts of a day are shown. */
-  isOpened: (line: LogLine) => boolean;
+  isExpanded: (line: LogLine) => boolean;
   onToggle: (line: LogLine) => void;
   /** Ends an open shift now. */
-  onClose: (line: LogLine) => void;
+  onClockOut: (line: LogLine) => void;
   /** Reopens a day that was closed for payroll. */
   onReopen: (line: LogLine) => void;
   onEdit: (line: LogLine) => void;
@@ -35,7 +35,7 @@ export function logColumns(actions: LineActions): Column<LogLine>[] {
       head: <span className="sr-only">Shifts</span>,
       width: '1rem',
       className: 'text-ink-3',
-      cell: ofDay((line) => hasShifts(line.day) && (actions.isOpened(line) ? '▾' : '▸')),
+      cell: ofDay((line) => hasSeveralShifts(line.day) && (actions.isExpanded(line) ? '▾' : '▸')),
     },
     {
       name: 'Date',
@@ -78,9 +78,9 @@ export function logColumns(actions: LineActions): Column<LogLine>[] {
       cell: (line) => (
         <>
           <Actions line={line} {...actions} />
-          {!line.shift && hasShifts(line.day) && !(actions.mayCorrect && line.record.dayClosed) && (
+          {!line.shift && hasSeveralShifts(line.day) && !(actions.mayCorrect && line.record.dayClosed) && (
             <span className="px-2 text-xs text-ink-3">
-              {actions.isOpened(line) ? 'click to collapse' : 'click to expand'}
+              {actions.isExpanded(line) ? 'click to collapse' : 'click to expand'}
             </span>
           )}
         </>
@@ -96,7 +96,7 @@ function Person({ line: { day } }: { line: LogLine }) {
       <span className="truncate font-medium" title={day.userName}>
         {day.userName}
       </span>
-      {hasShifts(day) && (
+      {hasSeveralShifts(day) && (
         <Badge title="This day has multiple clock segments. Click to expand." className="shrink-0">
           {day.segments.length} shifts
         </Badge>
@@ -108,9 +108,17 @@ function Person({ line: { day } }: { line: LogLine }) {
 const Duration = ({ line: { isOpen, from, minutes } }: { line: LogLine }) =>
   isOpen ? <ElapsedSince time={from} /> : formatMinutesHM(minutes ?? 0);
 
-function Actions({ line, mayCorrect, isBusy, onClose, onReopen, onEdit, onDelete }: LineActions & { line: LogLine }) {
+function Actions({
+  line,
+  mayCorrect,
+  isBusy,
+  onClockOut,
+  onReopen,
+  onEdit,
+  onDelete,
+}: LineActions & { line: LogLine }) {
   const { day, shift, record, isOpen } = line;
-  const isWhole = !shift && hasShifts(day);
+  const isWhole = !shift && hasSeveralShifts(day);
   if (isFinalDay(record.dayBucket)) {
     return !isWhole && <Badge title="Older than 3 months — finalised, no further edits.">FINAL</Badge>;
   }
@@ -129,7 +137,7 @@ function Actions({ line, mayCorrect, isBusy, onClose, onReopen, onEdit, onDelete
         </Button>
       )}
       {!isWhole && isOpen && (
-        <Button {...button} title="Close this open shift now" disabled={isBusy} onClick={() => onClose(line)}>
+        <Button {...button} title="Close this open shift now" disabled={isBusy} onClick={() => onClockOut(line)}>
           Close
         </Button>
       )}
@@ -152,7 +160,7 @@ function Actions({ line, mayCorrect, isBusy, onClose, onReopen, onEdit, onDelete
 /** A line of the attendance log as the phone shows it. */
 export function PhoneLogLine({ line, ...actions }: LineActions & { line: LogLine }) {
   const { day, shift, from, until, isOpen, notes } = line;
-  const isOpened = actions.isOpened(line);
+  const isExpanded = actions.isExpanded(line);
   return (
     <div className="text-sm">
       {!shift && (
@@ -173,9 +181,9 @@ export function PhoneLogLine({ line, ...actions }: LineActions & { line: LogLine
         </span>
       </div>
       {notes && <p className="text-ink-2">{notes}</p>}
-      {!shift && hasShifts(day) && (
-        <Button size="small" className="mt-2 w-full" aria-expanded={isOpened} onClick={() => actions.onToggle(line)}>
-          {isOpened ? '▾ hide shifts' : `▸ show ${day.segments.length} shifts`}
+      {!shift && hasSeveralShifts(day) && (
+        <Button size="small" className="mt-2 w-full" aria-expanded={isExpanded} onClick={() => actions.onToggle(line)}>
+          {isExpanded ? '▾ hide shifts' : `▸ show ${day.segments.length} shifts`}
         </Button>
       )}
       {actions.mayCorrect && (

@@ -16,7 +16,7 @@ export function useDecisions(staff: readonly StaffUser[], onDecided?: () => void
   const [rejecting, setRejecting] = useState<AttendanceRequest>();
   const [approved, setApproved] = useState<AttendanceRequest>();
   const paid = usePaidDays(approved?.requesterUserId, approved?.targetDate, approved?.endDate ?? undefined);
-  const toPay = approved && toPayFor(approved, paid);
+  const alreadyPaid = approved && alreadyPaidText(approved, paid);
 
   async function decide(request: AttendanceRequest, decision: { approve: boolean; decisionNotes?: string }) {
     try {
@@ -58,9 +58,9 @@ export function useDecisions(staff: readonly StaffUser[], onDecided?: () => void
     outcome: error ? (
       <ErrorLine className="px-4 pb-3 phone:px-3">{error}</ErrorLine>
     ) : (
-      toPay && (
+      alreadyPaid && (
         <Notice tone="Amber" role="status" className="mx-4 mb-3 phone:mx-3">
-          {`${staffName(approved.requesterUserId, staff)} was already paid ${toPay}`}
+          {`${staffName(approved.requesterUserId, staff)} was already paid ${alreadyPaid}`}
         </Notice>
       )
     ),
@@ -80,7 +80,7 @@ const bringsPay = ({ type, leaveKind }: AttendanceRequest) =>
 /**
  * The end of the sentence "Ana was already paid …". Empty if the next pay includes all of the request automatically.
  */
-function toPayFor(request: AttendanceRequest, paid: PaidDays): string {
+function alreadyPaidText(request: AttendanceRequest, paid: PaidDays): string {
   const { until, openUntil, isByHour } = paid;
   const premium =
     isByHour && request.type === 'overtime'

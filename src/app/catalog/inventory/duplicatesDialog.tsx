@@ -10,7 +10,7 @@ import { formatMoney } from '../../../domain/money.ts';
 import { countOf } from '../../../domain/numbers.ts';
 import { refresh } from '../../shell/queries.ts';
 import { Badge, Button, ConfirmDialog, cx, Dialog, look, refusalMessage } from '../../ui/index.ts';
-import { deleteProduct, writeManyProducts } from '../api.ts';
+import { deleteProduct, withProductRefetchPaused } from '../api.ts';
 
 /** Deletes duplicate products, which imports and offline devices easily create. One of each name is kept. */
 export function DuplicateProductsDialog({
@@ -34,7 +34,7 @@ export function DuplicateProductsDialog({
     let done = 0;
     setDeleted(done);
     try {
-      await writeManyProducts(async () => {
+      await withProductRefetchPaused(async () => {
         for (const { id } of surplus) {
           await deleteProduct(id).catch((reason) => {
             throw new Error(`Failed deleting product id=${id} after ${done} successes: ${refusalMessage(reason)}`);

@@ -4,7 +4,7 @@ import type { ProductRecord } from '../../../domain/catalog/products.ts';
 import { countOf } from '../../../domain/numbers.ts';
 import { refresh } from '../../shell/queries.ts';
 import { Bar, Button, cx, Dialog, intoSight, look, Notice, refusalMessage } from '../../ui/index.ts';
-import { listCategories, listSuppliers, useCategories, useSuppliers, writeManyProducts } from '../api.ts';
+import { listCategories, listSuppliers, useCategories, useSuppliers, withProductRefetchPaused } from '../api.ts';
 import { useUsualBranch } from '../stockPlace.ts';
 import { ImportPreview } from './importPreview.tsx';
 import { type ProductFile, readProductFile } from './productFile.ts';
@@ -60,7 +60,7 @@ export function ImportProductsDialog({
     try {
       const [categories, suppliers] = await Promise.all([listCategories(), listSuppliers()]);
       const work = { rows: valid, branchId: branch?.id, categories, suppliers, onProgress, stop };
-      const outcome = await writeManyProducts(() => runProductImport(work));
+      const outcome = await withProductRefetchPaused(() => runProductImport(work));
       await refresh('products', 'tillProducts', 'categories', 'suppliers', 'branchStock');
       setResult(outcome);
     } catch (reason) {

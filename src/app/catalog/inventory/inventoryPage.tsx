@@ -19,10 +19,10 @@ import {
   useIsMobileApp,
 } from '../../ui/index.ts';
 import { deleteProduct, updateCachedProducts } from '../api.ts';
-import { ChipRow } from './chipRow.tsx';
 import { DeleteAllInventoryDialog } from './deleteAllDialog.tsx';
 import { downloadProducts } from './exportProducts.ts';
 import { FiltersButton } from './filters.tsx';
+import { InventoryActions } from './inventoryActions.tsx';
 import { InventoryValue } from './inventoryValue.tsx';
 import { ListControls } from './listControls.tsx';
 import { type PanelName, Panels } from './panels/panels.tsx';
@@ -126,7 +126,7 @@ export default function InventoryPage() {
               may('manageCatalog') && 'basis-full',
             )}
           >
-            <ChipRow
+            <InventoryActions
               products={products}
               stockOf={stockOf}
               branchId={shownBranchId}

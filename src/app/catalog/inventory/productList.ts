@@ -1,5 +1,5 @@
 import { useCallback, useMemo, useState } from 'react';
-import { findProducts, indexCatalogue } from '../../../domain/catalog/inventory.ts';
+import { findProducts, indexProducts } from '../../../domain/catalog/inventory.ts';
 import type { ProductRecord } from '../../../domain/catalog/products.ts';
 import { useBranchStock, useProducts } from '../api.ts';
 import { NO_FILTER } from './filters.tsx';
@@ -19,7 +19,7 @@ export function useProductList() {
     ({ id, stock }: ProductRecord) => (branchStock.data ? (branchStock.data.get(id) ?? 0) : stock),
     [branchStock.data],
   );
-  const catalogue = useMemo(() => indexCatalogue(products), [products]);
+  const catalogue = useMemo(() => indexProducts(products), [products]);
   const search = useMemo(() => ({ text, ...filter }), [text, filter]);
   const shown = useMemo(() => findProducts(catalogue, search, stockOf), [catalogue, search, stockOf]);
   return {

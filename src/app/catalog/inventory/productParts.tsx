@@ -7,6 +7,7 @@ import { useBranches } from '../../store/api.ts';
 import {
   Button,
   Checkbox,
+  EmojiText,
   Field,
   FormPart,
   Input,
@@ -17,7 +18,6 @@ import {
   ScanIconButton,
   Select,
   Switch,
-  Text,
   TextArea,
   useFieldScan,
   useIsMobileApp,
@@ -297,10 +297,10 @@ function ContainerDeposit({ draft, change }: PartProps) {
       {hasPrice && draft.isContainerDeposit && (
         <Notice tone="Danger" role="alert" className="items-center">
           <span className="flex-1">
-            <Text>
+            <EmojiText>
               ⚠ This product has a sell price but is flagged to hide from Sell — it will never appear at the register.
               If this is a real product you sell, unflag it.
-            </Text>
+            </EmojiText>
           </span>
           <Button size="small" onClick={() => change({ isContainerDeposit: false })}>
             Unflag it

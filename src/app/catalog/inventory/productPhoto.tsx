@@ -1,5 +1,5 @@
 import { pictures } from '../../../domain/pictures.ts';
-import { PictureField, Text } from '../../ui/index.ts';
+import { EmojiText, PictureField } from '../../ui/index.ts';
 import { Photo } from '../photo.tsx';
 
 /** Chooses the photo that a product's tile shows on the till. */
@@ -22,10 +22,10 @@ export function ProductPhoto({
       remove="✕ Remove photo"
       none="No photo"
     >
-      <Text>
+      <EmojiText>
         ⚠ Large photos can slow the app down. Orvek resizes every photo automatically on upload, but a huge source file
         (10–20MB, common straight off a phone camera) still takes a moment to process — a photo under 5MB works best.
-      </Text>
+      </EmojiText>
     </PictureField>
   );
 }

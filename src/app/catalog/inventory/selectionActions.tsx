@@ -1,13 +1,13 @@
 import { useState } from 'react';
 import { Button, ConfirmDialog, cx, look } from '../../ui/index.ts';
-import { deleteProduct, updateCachedProducts, writeManyProducts } from '../api.ts';
+import { deleteProduct, updateCachedProducts, withProductRefetchPaused } from '../api.ts';
 
 /** The actions for all ticked products. They are below the table, because the first tick must not move its rows. */
 export function SelectionActions({ selectedIds, onClear }: { selectedIds: ReadonlySet<number>; onClear: () => void }) {
   const [deleting, setDeleting] = useState<readonly number[]>();
 
   async function deleteThem(ids: readonly number[]) {
-    const failed = await writeManyProducts(() => deleteProducts(ids));
+    const failed = await withProductRefetchPaused(() => deleteProducts(ids));
     const deleted = new Set(ids.filter((id) => !failed.has(id)));
     updateCachedProducts((products) => products.filter(({ id }) => !deleted.has(id)));
     onClear();

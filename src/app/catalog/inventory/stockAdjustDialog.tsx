@@ -3,7 +3,7 @@ import type { ProductRecord } from '../../../domain/catalog/products.ts';
 import { STOCK_ADJUST_REASONS } from '../../../domain/catalog/stockAdjustments.ts';
 import { readNumber, withoutRoundingNoise } from '../../../domain/numbers.ts';
 import { useRecording } from '../../shell/recording.ts';
-import { cx, Field, FormDialog, Input, NumberField, Segments, Select, Text } from '../../ui/index.ts';
+import { cx, EmojiText, Field, FormDialog, Input, NumberField, Segments, Select } from '../../ui/index.ts';
 import { adjustStock, STOCK_RESOURCES } from '../api.ts';
 import { useShelf } from '../stockPlace.ts';
 
@@ -121,7 +121,7 @@ function NewStock({ stock, delta, written }: { stock: number; delta: number; wri
       </p>
       {next < 0 && (
         <p className="text-sm text-danger">
-          <Text>⚠ Stock will go negative. Allowed for correcting over-sold inventory.</Text>
+          <EmojiText>⚠ Stock will go negative. Allowed for correcting over-sold inventory.</EmojiText>
         </p>
       )}
     </>

@@ -154,21 +154,21 @@ export class SessionCounts {
 /** The counts of a session. Unsaved ones are also stored on the device, in case its battery dies. */
 export function useSessionCounts(session: StockTakeSession): SessionCounts {
   const { id, status } = session;
-  const place = `orvek.stockTake.${id}`;
+  const storageKey = `orvek.stockTake.${id}`;
   const [counts] = useState(() => {
     const save = async (form: StockTakeCountsForm) => {
       const saved = await saveStockTakeCounts(id, form);
       await updateCachedStockTake(saved, form);
       return saved;
     };
-    const counts = new SessionCounts(save, (typed) => localStoreSet(place, typed));
+    const counts = new SessionCounts(save, (typed) => localStoreSet(storageKey, typed));
     counts.read(session);
     return counts;
   });
   const isOpen = status === 'open';
   useEffect(() => {
-    if (isOpen) void localStoreGet(place).then((kept) => counts.restore(kept));
-  }, [counts, place, isOpen]);
+    if (isOpen) void localStoreGet(storageKey).then((kept) => counts.restore(kept));
+  }, [counts, storageKey, isOpen]);
   useLayoutEffect(() => counts.read(session), [counts, session]);
   useEffect(() => {
     const flush = () => void counts.flush().catch(() => {});

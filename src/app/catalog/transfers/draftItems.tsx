@@ -2,7 +2,7 @@ import { X } from 'lucide-react';
 import { piecesOfDraftItem, type TransferDraftItem } from '../../../domain/catalog/stockTransfers.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { sum, withoutRoundingNoise } from '../../../domain/numbers.ts';
-import { Button, Chip, inColumn, NumericInput, Text } from '../../ui/index.ts';
+import { Button, Chip, EmojiText, inColumn, NumericInput } from '../../ui/index.ts';
 
 /** The products of a new transfer, with quantities, costs and totals. */
 export function DraftItems({
@@ -124,7 +124,7 @@ function TransferDraftItemRow({
       )}
       {stock > 0 && pieces > stock && (
         <p className="mt-1 text-xs text-amber">
-          <Text>{`⚠ Only ${stock} currently at the source branch (may have changed since this list loaded)`}</Text>
+          <EmojiText>{`⚠ Only ${stock} currently at the source branch (may have changed since this list loaded)`}</EmojiText>
         </p>
       )}
     </li>

@@ -28,7 +28,7 @@ import { proposeTransfer, useBranchStock, useHasStock, useProducts, useSuppliers
 import { LOCKED_TO_BRANCH, useStockLabel } from '../stockPlace.ts';
 import { DraftItems } from './draftItems.tsx';
 import { SuggestInput } from './suggestInput.tsx';
-import { branchName, withProductErrors } from './transferParts.tsx';
+import { branchWithIcon, withProductErrors } from './transferParts.tsx';
 import { TransporterFields } from './transporterFields.tsx';
 
 const EMPTY = {
@@ -148,7 +148,7 @@ function Branches({ values, set, isRequest, isFixed }: PartProps & { isRequest: 
       .filter(({ id, active }) => active || String(id) === chosen || others.includes(id))
       .map((branch) => ({
         value: String(branch.id),
-        label: `${branchName(branch)}${branch.active ? '' : ' (closed)'}`,
+        label: `${branchWithIcon(branch)}${branch.active ? '' : ' (closed)'}`,
       })),
   ];
   // A closed branch that still has stock can send it to another one.

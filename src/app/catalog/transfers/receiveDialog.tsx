@@ -9,6 +9,7 @@ import { refresh } from '../../shell/queries.ts';
 import {
   cx,
   DialogMessage,
+  EmojiText,
   Field,
   FormDialog,
   Input,
@@ -17,7 +18,6 @@ import {
   NumericInput,
   PlainTable,
   Td,
-  Text,
   Th,
 } from '../../ui/index.ts';
 import { receiveTransfer, STOCK_RESOURCES } from '../api.ts';
@@ -51,7 +51,7 @@ export function ReceiveTransferModal({ transfer, onClose }: { transfer: StockTra
       <DialogMessage className="text-ink-2">
         Receiving at{' '}
         <span className="font-medium text-ink">
-          <Text>{labelOf(toBranchId)}</Text>
+          <EmojiText>{labelOf(toBranchId)}</EmojiText>
         </span>
         . Adjust quantities if what arrived differs from what was sent — this becomes the actual stock added.
         <PlannedFacts facts={plan} />

@@ -3,17 +3,17 @@ import { formatDayAndTime } from '../../../domain/dates.ts';
 import type { Branch } from '../../../domain/store/branches.ts';
 import { ApiError } from '../../shell/api.ts';
 import { useBranches } from '../../store/api.ts';
-import { Badge, Facts, Text, type Tone, toast } from '../../ui/index.ts';
+import { Badge, EmojiText, Facts, type Tone, toast } from '../../ui/index.ts';
 
 /** The name of a branch with its emoji: "🏪 Poblacion", "📦 Warehouse". */
-export const branchName = ({ name, isWarehouse }: Branch): string => `${isWarehouse ? '📦' : '🏪'} ${name}`;
+export const branchWithIcon = ({ name, isWarehouse }: Branch): string => `${isWarehouse ? '📦' : '🏪'} ${name}`;
 
 /** Returns a function that names a branch by its id, even if the branch is closed. */
 export function useTransferBranchLabel(): (branchId: number) => string {
   const { data: branches = [] } = useBranches();
   return (branchId) => {
     const branch = branches.find(({ id }) => id === branchId);
-    return branch ? branchName(branch) : `Branch #${branchId}`;
+    return branch ? branchWithIcon(branch) : `Branch #${branchId}`;
   };
 }
 
@@ -23,10 +23,10 @@ export function Route({ transfer: { fromBranchId, toBranchId } }: { transfer: St
   return (
     <>
       <span className="inline-block">
-        <Text>{labelOf(fromBranchId)}</Text> <span className="text-ink-3">→</span>
+        <EmojiText>{labelOf(fromBranchId)}</EmojiText> <span className="text-ink-3">→</span>
       </span>{' '}
       <span className="inline-block">
-        <Text>{labelOf(toBranchId)}</Text>
+        <EmojiText>{labelOf(toBranchId)}</EmojiText>
       </span>
     </>
   );

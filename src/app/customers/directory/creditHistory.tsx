@@ -2,7 +2,7 @@ import {
   type Customer,
   type CustomerStatementEntry,
   DEBT_TYPES,
-  openPurchases,
+  openDebts,
 } from '../../../domain/customers/customers.ts';
 import { daysUntil, formatDateTime, formatDay, formatShortDateTime } from '../../../domain/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
@@ -25,7 +25,7 @@ export function CreditHistory({ customer: { id } }: { customer: Customer }) {
               label="Utang history"
               rows={entries}
               rowKey={({ id }) => id}
-              columns={columnsOf(new Set(openPurchases(entries)))}
+              columns={columnsOf(new Set(openDebts(entries)))}
               canOpen={({ orderId }) => orderId !== null}
               details={({ orderId }) => <Sale id={orderId!} />}
               empty={<Empty title="No transactions yet." />}

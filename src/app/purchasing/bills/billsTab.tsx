@@ -8,7 +8,7 @@ import { useBranches } from '../../store/api.ts';
 import { Badge, Button, ConfirmDialog, cx, Empty, ErrorLine, look, useAct } from '../../ui/index.ts';
 import { deactivateRecurringBill, generateRecurringBill } from '../api.ts';
 import { useOpenDialog } from '../dialogs.ts';
-import { BillDialog } from './billDialog.tsx';
+import { RecurringBillDialog } from './recurringBillDialog.tsx';
 
 /** Monthly bills, and which of them are due. */
 export function BillsTab({ bills }: { bills: readonly RecurringBill[] }) {
@@ -26,7 +26,11 @@ export function BillsTab({ bills }: { bills: readonly RecurringBill[] }) {
           payable expense a manual one creates — it shows up as Accounts Payable and, once paid, in Books.
         </p>
         {may('runTheStore') && (
-          <Button kind="soft" className="phone:w-full" onClick={() => open((close) => <BillDialog onClose={close} />)}>
+          <Button
+            kind="soft"
+            className="phone:w-full"
+            onClick={() => open((close) => <RecurringBillDialog onClose={close} />)}
+          >
             + Add Recurring Bill
           </Button>
         )}
@@ -141,7 +145,10 @@ function RecurringBillRow({
             )}
             {may('runTheStore') && (
               <>
-                <Button size="small" onClick={() => open((close) => <BillDialog bill={bill} onClose={close} />)}>
+                <Button
+                  size="small"
+                  onClick={() => open((close) => <RecurringBillDialog bill={bill} onClose={close} />)}
+                >
                   Edit
                 </Button>
                 <Button size="small" onClick={() => open(askToDeactivate)}>

@@ -14,6 +14,7 @@ import {
   type Column,
   ConfirmDialog,
   cx,
+  EmojiText,
   Empty,
   Facts,
   Figures,
@@ -21,7 +22,6 @@ import {
   SearchField,
   Select,
   Table,
-  Text,
 } from '../../ui/index.ts';
 import { useOpenDialog } from '../dialogs.ts';
 import { OrderDialog } from '../orders/orderDialog.tsx';
@@ -123,7 +123,7 @@ const columns: Column<RegisterExpenseRow>[] = [
         <span className="block font-semibold">−{formatMoney(amount)}</span>
         {paymentSource === 'ewallet' && (
           <Badge tone="Info" title="Paid via E-Wallet — an admin can correct it on the Dashboard, under Expenses">
-            <Text>📱 E-Wallet</Text>
+            <EmojiText>📱 E-Wallet</EmojiText>
           </Badge>
         )}
       </>

@@ -1,7 +1,7 @@
 import { isThisMonth } from '../../../domain/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { readNumber } from '../../../domain/numbers.ts';
-import { paidTooMuch } from '../../../domain/purchasing/orderState.ts';
+import { overpaidText } from '../../../domain/purchasing/orderState.ts';
 import { isFromClosedDrawer } from '../../../domain/purchasing/payments.ts';
 import type { PurchaseOrder } from '../../../domain/purchasing/purchaseOrders.ts';
 import { useAuth } from '../../shell/auth.ts';
@@ -23,7 +23,7 @@ export function PayableExpenseDialog({ expense, onClose }: { expense?: PurchaseO
   const draft = useDraft(fieldsOf(latest));
   const { record, mayBeStored } = useRecording('purchaseOrders');
   const { amount, category } = formOf(draft.values);
-  const excess = latest && amount > 0 && paidTooMuch({ ...latest, totalCost: amount });
+  const excess = latest && amount > 0 && overpaidText({ ...latest, totalCost: amount });
 
   async function send(syncId: string) {
     if (!expense) return createPayableExpense({ ...formOf(draft.values), syncId });

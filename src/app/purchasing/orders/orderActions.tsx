@@ -2,11 +2,11 @@ import { Ban } from 'lucide-react';
 import { isThisMonth } from '../../../domain/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import {
-  isAwaitingApproval,
+  hasDeliveryToApprove,
   isFullyPaid,
   isMarkedPaid,
   NOTHING_ORDERED,
-  paidTooMuch,
+  overpaidText,
   payObstacle,
 } from '../../../domain/purchasing/orderState.ts';
 import type { ListedOrder, PurchaseOrder } from '../../../domain/purchasing/purchaseOrders.ts';
@@ -95,7 +95,7 @@ function cancelQuestion(order: PurchaseOrder): Question {
 function finalCost(order: PurchaseOrder): string {
   if (!order.receivedItems) return '';
   const totalCost = receivedTotal(order);
-  const excess = paidTooMuch({ ...order, totalCost, status: 'received' });
+  const excess = overpaidText({ ...order, totalCost, status: 'received' });
   return ` The received goods cost ${formatMoney(totalCost)} in total.${excess ? ` ${excess}` : ''}`;
 }
 
@@ -173,7 +173,7 @@ export function OrderActions({ order }: { order: ListedOrder }) {
   const isCancelled = status === 'cancelled';
   const isOver = isReceived || isCancelled;
   const isPaid = isFullyPaid(order);
-  const isWaiting = isAwaitingApproval(order);
+  const isWaiting = hasDeliveryToApprove(order);
   const isPartial = status === 'partially_received';
   const canClose = isGoods && may('manageBuying') && (isPartial || status === 'ordered' || status === 'pending');
   const canDelete = status === 'pending' || isCancelled || (!isGoods && amountPaid <= 0);

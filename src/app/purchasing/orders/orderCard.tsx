@@ -4,16 +4,16 @@ import { formatMoney, pesos } from '../../../domain/money.ts';
 import { countOf } from '../../../domain/numbers.ts';
 import { orderStatusLabel } from '../../../domain/purchasing/labels.ts';
 import {
-  isAwaitingApproval,
+  hasDeliveryToApprove,
+  isDeliveryRejected,
   isFullyPaid,
   isMarkedPaid,
-  isRejected,
-  paidTooMuch,
+  overpaidText,
   paymentBadges,
   poUrgencyRank,
 } from '../../../domain/purchasing/orderState.ts';
 import type { ListedOrder } from '../../../domain/purchasing/purchaseOrders.ts';
-import { Amount, Badge, Bar, cx, Facts, look, Text, useIsMobileApp } from '../../ui/index.ts';
+import { Amount, Badge, Bar, cx, EmojiText, Facts, look, useIsMobileApp } from '../../ui/index.ts';
 import { statusTones } from '../tones.ts';
 import { OrderActions, OrderFooter } from './orderActions.tsx';
 import { OrderDetails } from './orderDetails.tsx';
@@ -96,15 +96,15 @@ function Badges({ order }: { order: ListedOrder }) {
       <Badge tone={statusTones[order.status] ?? 'Amber'}>{orderStatusLabel(order.status)}</Badge>
       {paymentBadges(order).map(([text, tone]) => (
         <Badge key={text} tone={tone}>
-          <Text>{text}</Text>
+          <EmojiText>{text}</EmojiText>
         </Badge>
       ))}
-      {isAwaitingApproval(order) && (
+      {hasDeliveryToApprove(order) && (
         <Badge tone="Amber">
-          <Text>{isPhone ? '⏳ Awaiting' : '⏳ Awaiting approval'}</Text>
+          <EmojiText>{isPhone ? '⏳ Awaiting' : '⏳ Awaiting approval'}</EmojiText>
         </Badge>
       )}
-      {isRejected(order) && <Badge tone="Danger">{isPhone ? '✗ Rejected' : '✗ Submission rejected'}</Badge>}
+      {isDeliveryRejected(order) && <Badge tone="Danger">{isPhone ? '✗ Rejected' : '✗ Submission rejected'}</Badge>}
     </>
   );
 }
@@ -139,7 +139,7 @@ function Progress({ order }: { order: ListedOrder }) {
   const { status, totalCost, amountPaid } = order;
   // Don't show a cancelled order as settled here, because the supplier may have to return the payment.
   const isPaid = isFullyPaid(order) && status !== 'cancelled';
-  const excess = paidTooMuch(order);
+  const excess = overpaidText(order);
   const tone = isPaid && !excess ? 'text-good' : amountPaid > 0 || excess ? 'text-amber' : 'text-danger';
   return (
     <div className="pointer-events-none w-30 shrink-0 text-right phone:w-28">

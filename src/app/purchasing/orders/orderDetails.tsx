@@ -3,15 +3,15 @@ import { formatDay } from '../../../domain/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { paymentMethodLabel, paymentStatusLabel, splitText, wholesaleText } from '../../../domain/purchasing/labels.ts';
 import {
-  isAwaitingApproval,
+  hasDeliveryToApprove,
+  isDeliveryRejected,
   isFullyPaid,
-  isRejected,
   paymentBadges,
   remainingOf,
 } from '../../../domain/purchasing/orderState.ts';
 import type { PurchaseOrder } from '../../../domain/purchasing/purchaseOrders.ts';
 import { type ShownLine, shownLines } from '../../../domain/purchasing/receivedGoods.ts';
-import { cx, Loaded, look, Notice, PlainTable, Td, Text, Th } from '../../ui/index.ts';
+import { cx, EmojiText, Loaded, look, Notice, PlainTable, Td, Th } from '../../ui/index.ts';
 import { usePurchaseOrder } from '../api.ts';
 import { differenceTone } from '../tones.ts';
 import { PoPaymentHistory } from './paymentHistory.tsx';
@@ -32,8 +32,8 @@ function Details({ order }: { order: PurchaseOrder }) {
   const reason = order.pendingReceiveNotes?.replace(/^REJECTED:?\s*/, '');
   return (
     <>
-      {isAwaitingApproval(order) && <SubmittedDelivery order={order} />}
-      {isRejected(order) && (
+      {hasDeliveryToApprove(order) && <SubmittedDelivery order={order} />}
+      {isDeliveryRejected(order) && (
         <Notice tone="Danger" className="m-3">
           <span>
             <b className="font-semibold">Last submission rejected: </b>
@@ -52,7 +52,7 @@ function Details({ order }: { order: PurchaseOrder }) {
         </dl>
         {order.notes && (
           <div className="whitespace-pre-line text-ink-2">
-            <Text>{`📝 ${order.notes}`}</Text>
+            <EmojiText>{`📝 ${order.notes}`}</EmojiText>
           </div>
         )}
       </div>
@@ -112,7 +112,7 @@ function paymentOf(order: PurchaseOrder): ReactNode {
   const { paymentStatus } = order;
   if (paymentStatus === 'on_credit') return paymentStatusLabel(paymentStatus);
   const texts = paymentBadges(order).map(([text]) => text);
-  return <Text>{texts.join(' · ')}</Text>;
+  return <EmojiText>{texts.join(' · ')}</EmojiText>;
 }
 
 const tall = 'h-11! phone:h-auto!';

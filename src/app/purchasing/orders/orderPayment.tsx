@@ -7,7 +7,18 @@ import { isMarkedPaid, mayChooseStatus, paymentNoteObstacle } from '../../../dom
 import { isCovered } from '../../../domain/purchasing/payments.ts';
 import type { PaymentSplit, PurchaseOrder } from '../../../domain/purchasing/purchaseOrders.ts';
 import { useAuth } from '../../shell/auth.ts';
-import { Button, cx, Field, Input, look, Notice, NumericInput, type Option, Select, Text } from '../../ui/index.ts';
+import {
+  Button,
+  cx,
+  EmojiText,
+  Field,
+  Input,
+  look,
+  Notice,
+  NumericInput,
+  type Option,
+  Select,
+} from '../../ui/index.ts';
 import { type OrderPartProps, RemoveButton } from './orderParts.tsx';
 
 const SPLIT_METHODS: Option[] = [
@@ -67,7 +78,7 @@ export function OrderPayment({
       </p>
       {isLocked && (
         <Notice className="mb-3 flex-wrap items-center!">
-          <Text>{`🔒 ${obstacle}`}</Text>
+          <EmojiText>{`🔒 ${obstacle}`}</EmojiText>
           {canUnmark && (
             <Button size="small" className="ml-auto" onClick={unmarkPaid}>
               Mark as not paid

@@ -4,7 +4,7 @@ import { readNumber } from '../../../domain/numbers.ts';
 import { splitText } from '../../../domain/purchasing/labels.ts';
 import { isMarkedPaid, overpaymentObstacle, payableOf, payObstacle } from '../../../domain/purchasing/orderState.ts';
 import type { PaymentSource } from '../../../domain/purchasing/payments.ts';
-import { isDelivered, type ListedOrder } from '../../../domain/purchasing/purchaseOrders.ts';
+import { isAnyReceived, type ListedOrder } from '../../../domain/purchasing/purchaseOrders.ts';
 import type { DrawerSide } from '../../../domain/register/drawer.ts';
 import type { CashFund } from '../../../domain/register/register.ts';
 import { tallyRegister } from '../../../domain/register/tally.ts';
@@ -116,7 +116,7 @@ export function PayDialog({ order: opened, onClose }: { order: ListedOrder; onCl
         <Field
           label="Pay Amount"
           hint={
-            tooMuch && !waiting && isDelivered(order.status)
+            tooMuch && !waiting && isAnyReceived(order.status)
               ? `If the bill shows this amount, ${wayToCorrect(order, may('manageBuying'))}`
               : !isNoted &&
                 'Tip: leave at full remaining balance for a final payment, or change the amount for a partial.'

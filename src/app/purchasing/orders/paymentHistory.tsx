@@ -4,7 +4,7 @@ import { countOf } from '../../../domain/numbers.ts';
 import { isFromClosedDrawer, type ListedPayment } from '../../../domain/purchasing/payments.ts';
 import { useAuth } from '../../shell/auth.ts';
 import { refresh } from '../../shell/queries.ts';
-import { Button, ConfirmDialog, cx, ErrorLine, look, NotLoaded, Text, useAct } from '../../ui/index.ts';
+import { Button, ConfirmDialog, cx, EmojiText, ErrorLine, look, NotLoaded, useAct } from '../../ui/index.ts';
 import { decidePurchaseOrderPayment, deletePurchaseOrderPayment, usePurchaseOrderPayments } from '../api.ts';
 import { useOpenDialog } from '../dialogs.ts';
 
@@ -54,7 +54,7 @@ function Payment({ payment }: { payment: ListedPayment }) {
         {paidByName ?? '—'}{' '}
         {isPending ? (
           <span className={cx(look.badge, look.toneAmber, 'ml-1')}>
-            <Text>⏳ Pending approval</Text>
+            <EmojiText>⏳ Pending approval</EmojiText>
           </span>
         ) : (
           approvedByName && (
@@ -68,7 +68,7 @@ function Payment({ payment }: { payment: ListedPayment }) {
         )}
       </span>
       <span className="ml-auto text-ink-2 phone:text-xs">
-        <Text>{sources[method] ?? sources.ewallet}</Text>
+        <EmojiText>{sources[method] ?? sources.ewallet}</EmojiText>
       </span>
       <span className={cx('money min-w-20 text-right font-medium', isPending ? 'text-amber' : 'text-good')}>
         {formatMoney(amount)}

@@ -5,7 +5,7 @@ import { wholesaleText } from '../../../domain/purchasing/labels.ts';
 import type { PurchaseOrder } from '../../../domain/purchasing/purchaseOrders.ts';
 import { useAuth } from '../../shell/auth.ts';
 import { refresh } from '../../shell/queries.ts';
-import { Button, ConfirmDialog, cx, Field, FormDialog, Input, PlainTable, Td, Text, Th } from '../../ui/index.ts';
+import { Button, ConfirmDialog, cx, EmojiText, Field, FormDialog, Input, PlainTable, Td, Th } from '../../ui/index.ts';
 import { approvePurchaseOrderReceive, rejectPurchaseOrderReceive } from '../api.ts';
 import { useOpenDialog } from '../dialogs.ts';
 import { differenceTone } from '../tones.ts';
@@ -20,7 +20,7 @@ export function SubmittedDelivery({ order }: { order: PurchaseOrder }) {
     <section className="m-3 overflow-hidden rounded-md bg-amber-soft text-sm">
       <div className="px-3 py-2.5 text-amber">
         <h3 className="font-semibold">
-          <Text>⏳ Pending Manager Approval</Text>
+          <EmojiText>⏳ Pending Manager Approval</EmojiText>
         </h3>
         <p className="text-ink-2">
           submitted by {pendingReceiveByName ?? '—'}

@@ -10,6 +10,7 @@ import { saveSettings, useSettings } from '../../store/api.ts';
 import {
   Button,
   cx,
+  EmojiText,
   ErrorLine,
   Field,
   isPhoneLayout,
@@ -18,7 +19,6 @@ import {
   NumberField,
   PlainTable,
   Td,
-  Text,
   Th,
   useAct,
   useDraft,
@@ -46,7 +46,7 @@ export function ReorderSuggestionsPanel({ suggestions }: { suggestions: readonly
           onClick={() => setOpen(!isOpen)}
         >
           <b className="font-semibold text-amber">
-            <Text>⚠ Reorder Suggestions</Text>
+            <EmojiText>⚠ Reorder Suggestions</EmojiText>
           </b>
           <span className="text-sm text-ink-2">
             {countOf(suggestions.length, 'product')} · {countOf(groups.length, 'supplier')}

@@ -15,7 +15,9 @@ export async function endShift(shift: Shift, close: RegisterClose, print: boolea
   const closeAmount = close.count.actualCash;
   const htmlReport = closingReport(close);
   const report = { snapshot: closingSnapshot(close), htmlReport };
-  await closeAsCounted(shift, closeAmount, (state) => closeCashFund(shift.register.id, { closeAmount, report, state }));
+  await closeIfUnchanged(shift, closeAmount, (state) =>
+    closeCashFund(shift.register.id, { closeAmount, report, state }),
+  );
   if (print)
     printHtml(htmlReport, () => toast('The closing report did not print. It is saved and can be printed later.'));
 }
@@ -24,7 +26,7 @@ export async function endShift(shift: Shift, close: RegisterClose, print: boolea
  * Closes a register, unless its figures or entries have changed since the count. Then the dialog stays open and shows
  * the new ones.
  */
-export async function closeAsCounted(
+export async function closeIfUnchanged(
   counted: Shift,
   closeAmount: number,
   close: (state?: string) => Promise<unknown>,

@@ -25,7 +25,7 @@ import {
 } from '../../ui/index.ts';
 import { AddExpenseForm } from '../entries/expense.tsx';
 import { forgetOwnFund, useRegisterGate } from '../gate.ts';
-import { type OwnShift, readShift, useShift } from '../shift.ts';
+import { type FullShift, readShift, useShift } from '../shift.ts';
 import { endShift } from './closeRegister.ts';
 import { CloseUncounted } from './closeUncounted.tsx';
 import { ClosingStatement } from './closingStatement.tsx';
@@ -74,7 +74,7 @@ const nothingTyped: Typed = { denomCounts: {}, ewalletActuals: {} };
 const unfinished = unfinishedForms<Typed>();
 
 interface CloseFormProps {
-  shift: OwnShift;
+  shift: FullShift;
   isKnown: boolean;
   /** False until the figures are read again. Cached ones may lack sales. */
   isFresh: boolean;

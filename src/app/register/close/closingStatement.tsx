@@ -2,9 +2,9 @@ import { formatMoney, formatPlusMinus, formatSignedMoney, toCentavos } from '../
 import { countOf } from '../../../domain/numbers.ts';
 import { nameInitials } from '../../../domain/people.ts';
 import type { RegisterClose } from '../../../domain/register/closingSnapshot.ts';
-import { countedAccounts } from '../../../domain/register/tally.ts';
+import { accountsToCount } from '../../../domain/register/tally.ts';
 import type { PaymentPart } from '../../../domain/sales/orders.ts';
-import { cx, Text } from '../../ui/index.ts';
+import { cx, EmojiText } from '../../ui/index.ts';
 import { Section, varianceTone, varianceWords } from './sections.tsx';
 
 /** The lines of a close: opening, movements, expected and counted money. */
@@ -27,7 +27,7 @@ export function ClosingStatement({ close }: { close: RegisterClose }) {
                   className={cx('flex justify-between gap-4 py-0.5', isBold && 'font-semibold', isPart && 'pl-4')}
                 >
                   <dt className={cx(!isBold && 'text-ink-2')}>
-                    <Text>{label}</Text>
+                    <EmojiText>{label}</EmojiText>
                   </dt>
                   <dd className={tone}>{amount}</dd>
                 </div>
@@ -134,7 +134,7 @@ function cashLines({ tally, count }: RegisterClose): Lines {
 function ewalletLines({ tally, count }: RegisterClose): Lines {
   const { prepaidLoad, remittance, pureEwalletAdjustmentTotal, showsEwallet } = tally;
   const { actualEwallet, ewalletVariance } = count;
-  const isSeveral = countedAccounts(count.accounts).length > 1;
+  const isSeveral = accountsToCount(count.accounts).length > 1;
   return [
     isAmount(pureEwalletAdjustmentTotal) && moved('± E-Wallet Pay In/Out', pureEwalletAdjustmentTotal),
     prepaidLoad.count > 0 && isAmount(prepaidLoad.ewallet) && moved('📱 Prepaid Load — E-Wallet', prepaidLoad.ewallet),

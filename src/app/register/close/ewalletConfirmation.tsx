@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { type CashFund, currentOpenings } from '../../../domain/register/register.ts';
-import { type CountedAccount, countedAccounts } from '../../../domain/register/tally.ts';
+import { accountsToCount, type CountedAccount } from '../../../domain/register/tally.ts';
 import { Button } from '../../ui/index.ts';
 import HandOffEwalletModal from '../entries/handOff.tsx';
 import { AccountCounts } from './accountCounts.tsx';
@@ -21,7 +21,7 @@ export function EwalletConfirmation({
   onType: (typed: Readonly<Record<string, string>>) => void;
 }) {
   const [handingOff, setHandingOff] = useState<string>();
-  const shown = countedAccounts(accounts);
+  const shown = accountsToCount(accounts);
   const held = currentOpenings(register).map(({ accountId }) => accountId);
   if (shown.length === 0) return null;
   return (

@@ -10,35 +10,35 @@ import {
 import type { PosSettings } from '../../../domain/store/settings.ts';
 import { printHtml } from '../../print/printHtml.ts';
 import { salesReading } from '../../print/salesReading.ts';
-import { fetchInvoiceTerminal } from '../../store/api.ts';
+import { fetchDeviceTaxRegistration } from '../../store/api.ts';
 import { toast } from '../../ui/index.ts';
 import { createZReading, fetchZReportContext } from '../api.ts';
-import type { OwnShift } from '../shift.ts';
+import type { FullShift } from '../shift.ts';
 
-interface ReadShift {
-  shift: OwnShift;
+interface ReadingSource {
+  shift: FullShift;
   tally: RegisterCloseTally;
   cashierName: string;
   settings?: PosSettings;
 }
 
 /** Prints an X-reading: the figures of the shift so far. Nothing is stored. */
-export async function printXReading(read: ReadShift): Promise<void> {
-  print((await makeReading('X', read)).htmlReport);
+export async function printXReading(source: ReadingSource): Promise<void> {
+  print((await makeReading('X', source)).htmlReport);
 }
 
 /**
  * Stores a Z-reading and prints it with its number. Throws if it gets no totals of all time. Those of an offline phone
  * may lack sales. If the shift's last Z-reading still holds, prints it instead.
  */
-export async function takeZReading(read: ReadShift): Promise<void> {
-  const { reading, htmlReport, hasTotals } = await makeReading('Z', read);
-  const taken = currentReading(read.shift, reading);
+export async function takeZReading(source: ReadingSource): Promise<void> {
+  const { reading, htmlReport, hasTotals } = await makeReading('Z', source);
+  const taken = currentReading(source.shift, reading);
   if (taken) return print(taken.htmlReport);
   if (!hasTotals) {
     throw new Error("Couldn't load the shop's sales to date, so the Z-reading was not saved. Press Z-Report again.");
   }
-  const { id: cashFundId, openTime: openedAt } = read.shift.register;
+  const { id: cashFundId, openTime: openedAt } = source.shift.register;
   const request = { ...reading, syncId: randomId(), cashFundId, openedAt, htmlReport };
   try {
     await storeAndPrintZReading(request);
@@ -51,7 +51,7 @@ export async function takeZReading(read: ReadShift): Promise<void> {
 
 /** Whether a shop that issues invoices has no up-to-date Z-reading for the sales of a shift. */
 export function lacksZReading(
-  shift: OwnShift,
+  shift: FullShift,
   tally: RegisterCloseTally,
   settings?: Pick<PosSettings, 'receiptTemplate'>,
 ): boolean {
@@ -74,10 +74,10 @@ export class UnstoredReading extends Error {
   }
 }
 
-async function makeReading(kind: 'X' | 'Z', { shift, tally, cashierName, settings }: ReadShift) {
+async function makeReading(kind: 'X' | 'Z', { shift, tally, cashierName, settings }: ReadingSource) {
   const [context, terminal] = await Promise.all([
     fetchZReportContext().catch(() => undefined),
-    fetchInvoiceTerminal().catch(() => undefined),
+    fetchDeviceTaxRegistration().catch(() => undefined),
   ]);
   const reading = computeReading(tally, shift.orders, context, shift.takenBackOfEarlier);
   const { openTime } = shift.register;

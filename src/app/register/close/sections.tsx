@@ -6,14 +6,14 @@ import type { ClosingReportSnapshot } from '../../../domain/register/closingRepo
 import type { AccountParts } from '../../../domain/register/expected.ts';
 import { expensesByCategory, varianceLabel } from '../../../domain/register/tally.ts';
 import { capitalized } from '../../../domain/texts.ts';
-import { Badge, cx, Text } from '../../ui/index.ts';
+import { Badge, cx, EmojiText } from '../../ui/index.ts';
 
 /** A section of a close, in the dialog and in the stored report. */
 export function Section({ title, children }: { title: string; children: ReactNode }) {
   return (
     <section className="mt-5 first:mt-0">
       <h3 className="mb-2 text-sm font-semibold">
-        <Text>{title}</Text>
+        <EmojiText>{title}</EmojiText>
       </h3>
       {children}
     </section>
@@ -61,7 +61,8 @@ function Entries({ title, total, entries = [] }: { title: string; total: string;
       <ul className={list}>
         {entries.map(({ amount, reason, time, ewalletAccountLabel }) => (
           <Entry key={time} amount={formatPlusMinus(amount)} isLoss={amount < 0} time={time}>
-            {reason ? <Text>{reason}</Text> : '—'} {ewalletAccountLabel && <Badge>{ewalletAccountLabel}</Badge>}
+            {reason ? <EmojiText>{reason}</EmojiText> : '—'}{' '}
+            {ewalletAccountLabel && <Badge>{ewalletAccountLabel}</Badge>}
           </Entry>
         ))}
         <Total label={total} amount={sum(entries, ({ amount }) => amount)} />
@@ -119,7 +120,7 @@ function ExpenseText({
       {isUnconfirmed && <Badge tone="Amber">Unconfirmed</Badge>}{' '}
       {isEwallet && (
         <Badge>
-          <Text>📱 E-Wallet</Text>
+          <EmojiText>📱 E-Wallet</EmojiText>
         </Badge>
       )}
       {facts.map((fact) => ` · ${fact}`).join('')}

@@ -4,9 +4,9 @@ import type { Supervisor } from '../../../domain/people.ts';
 import type { CashFund } from '../../../domain/register/register.ts';
 import { takeoverSnapshot } from '../../../domain/register/takeover.ts';
 import {
+  accountsToCount,
   type CountedAccount,
   compareCount,
-  countedAccounts,
   type DrawerCount,
   isCashCountMissing,
   type RegisterCloseTally,
@@ -15,7 +15,7 @@ import {
 import type { PaymentPart } from '../../../domain/sales/orders.ts';
 import { takeoverReportHtml } from '../../print/takeoverReport.ts';
 import { useAllStaff, useSettings } from '../../store/api.ts';
-import { cx, type FormDraft, look, Notice, NotLoaded, PasswordInput, Text } from '../../ui/index.ts';
+import { cx, EmojiText, type FormDraft, look, Notice, NotLoaded, PasswordInput } from '../../ui/index.ts';
 import { useShift } from '../shift.ts';
 import { AccountCounts } from './accountCounts.tsx';
 import { DenominationCount } from './denominationCount.tsx';
@@ -43,7 +43,7 @@ export function useTakeoverCount(
   const { denomCounts, ewalletActuals } = values;
   const tally = useMemo(() => (shift && isKnown ? tallyRegister(shift) : undefined), [shift, isKnown]);
   const counted = tally && compareCount(tally, { denomCounts, ewalletActuals });
-  const accounts = countedAccounts(counted?.accounts ?? []);
+  const accounts = accountsToCount(counted?.accounts ?? []);
   return {
     tally,
     counted,
@@ -158,7 +158,7 @@ function Line({ label, className, children }: { label: string; className?: strin
   return (
     <div className={cx('flex justify-between gap-4 py-0.5', className)}>
       <span>
-        <Text>{label}</Text>
+        <EmojiText>{label}</EmojiText>
       </span>
       <span className="money">{children}</span>
     </div>

@@ -12,18 +12,18 @@ import {
   Button,
   cx,
   Dialog,
+  EmojiText,
   Field,
   FormDialog,
   Loaded,
   look,
   Notice,
-  Text,
   TextArea,
   unfinishedForms,
   useFormDraft,
 } from '../../ui/index.ts';
 import { overrideCloseCashFund, takeoverCloseCashFund, useCashFund } from '../api.ts';
-import { closeAsCounted, isClosedAfterAll } from './closeRegister.ts';
+import { closeIfUnchanged, isClosedAfterAll } from './closeRegister.ts';
 import { CloseUncounted } from './closeUncounted.tsx';
 import { beginCount } from './denominationCount.tsx';
 import { AuthorizedBy } from './sections.tsx';
@@ -93,7 +93,7 @@ function Takeover({ register, defaultMode = 'normal', onClose, onSuccess }: Take
         });
       } else {
         const { shift, ...counted } = count.result(supervisor);
-        await closeAsCounted(shift, counted.closeAmount, (state) =>
+        await closeIfUnchanged(shift, counted.closeAmount, (state) =>
           takeoverCloseCashFund(id, { ...signed, ...counted, state }),
         );
       }
@@ -202,7 +202,7 @@ function OverrideReason({
       <Notice tone="Amber">
         <div>
           <b className="font-semibold">
-            <Text>⚠ Override close — no cash count</Text>
+            <EmojiText>⚠ Override close — no cash count</EmojiText>
           </b>
           <p className="mt-1">
             Use this only when {userName} is genuinely unavailable (sick, walked out, unreachable) and the till cannot

@@ -4,11 +4,11 @@ import { readNumber } from '../../../domain/numbers.ts';
 import type { DraftPaymentType } from '../../../domain/purchasing/purchaseOrders.ts';
 import type { CashFund } from '../../../domain/register/register.ts';
 import { useSuppliers } from '../../catalog/api.ts';
-import { createPurchaseDraft } from '../../purchasing/api.ts';
+import { createPaidDraft } from '../../purchasing/api.ts';
 import { refreshEverything } from '../../shell/queries.ts';
 import { useRecording } from '../../shell/recording.ts';
 import { useSettings } from '../../store/api.ts';
-import { Button, cx, Field, FormDialog, Input, look, MoneyField, Select, Text, toast } from '../../ui/index.ts';
+import { Button, cx, EmojiText, Field, FormDialog, Input, look, MoneyField, Select, toast } from '../../ui/index.ts';
 import { AccountField } from '../accountField.tsx';
 import { addCashFundExpense } from '../api.ts';
 import { CashOrEwallet } from '../cashOrEwallet.tsx';
@@ -67,7 +67,7 @@ function ExpenseDialog({ register, onClose }: { register: CashFund; onClose: () 
   async function add() {
     if (!mayBeStored) await refuseOverdraw({ amount, side: isEwallet ? 'ewallet' : 'cash' });
     if (isPurchase) {
-      await record((syncId) => createPurchaseDraft({ syncId, amount, supplier, note, paymentType, ...byEwallet }));
+      await record((syncId) => createPaidDraft({ syncId, amount, supplier, note, paymentType, ...byEwallet }));
       void refreshEverything();
       toast(`−${formatMoney(amount)} draft PO recorded (${supplier})${isEwallet ? ' (online transfer)' : ''}`);
       return;
@@ -96,7 +96,7 @@ function ExpenseDialog({ register, onClose }: { register: CashFund; onClose: () 
         <>
           Recorded against this register's cash or e-wallet. Pick{' '}
           <b className="font-semibold text-ink">
-            <Text>📦 Purchase Order</Text>
+            <EmojiText>📦 Purchase Order</EmojiText>
           </b>{' '}
           to log inventory from a supplier — it creates a draft PO (an admin/manager itemizes it later).
         </>

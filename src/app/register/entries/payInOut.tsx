@@ -9,16 +9,16 @@ import { useSettings } from '../../store/api.ts';
 import {
   ConfirmDialog,
   cx,
+  EmojiText,
   Field,
   FormDialog,
   Input,
   MoneyField,
   Segments,
   Select,
-  Text,
   toast,
 } from '../../ui/index.ts';
-import { adjustCashFund, adjustCashFundEwallet, useHeldEwalletAccounts } from '../api.ts';
+import { adjustCashFund, adjustCashFundEwallet, useAccountsHeldElsewhere } from '../api.ts';
 import { CashOrEwallet, type Side } from '../cashOrEwallet.tsx';
 import { activeEwalletAccounts, shiftEwallet } from '../ewalletAccounts.ts';
 import { LastBalance } from '../open/openingAccounts.tsx';
@@ -210,7 +210,7 @@ function CashAnyway({
     >
       <p>{`This is a CASH ${act}, but the reason mentions e-wallet ("${reason}").`}</p>
       <p className="mt-3">
-        <Text>{`If you meant to ${aim} your GCash / e-wallet float, click Cancel and switch to the 📱 E-Wallet tab.`}</Text>
+        <EmojiText>{`If you meant to ${aim} your GCash / e-wallet float, click Cancel and switch to the 📱 E-Wallet tab.`}</EmojiText>
       </p>
     </ConfirmDialog>
   );
@@ -246,7 +246,7 @@ function AccountField({
   account: ReturnType<typeof useAccountChoice>;
   direction: Direction;
 }) {
-  const { data: others = [] } = useHeldEwalletAccounts();
+  const { data: others = [] } = useAccountsHeldElsewhere();
   if (offered.length === 0) return null;
   const holderOf = (accountId: string) => others.find((other) => other.accountId === accountId)?.userName;
   const chosen = offered.find((account) => account.id === id);
@@ -269,13 +269,13 @@ function AccountField({
       </Field>
       {chosen && !isHeld(chosen) && (
         <p className={cx('mt-1.5 text-sm', holder ? 'text-danger' : 'text-info')}>
-          <Text>
+          <EmojiText>
             {holder
               ? `⚠️ This account is held by ${holder}. It must be closed on their register first.`
               : direction === 'add'
                 ? '🆕 New account for this shift — this Pay In opens & funds it.'
                 : '🆕 New account for this shift — this Pay Out opens it.'}
-          </Text>
+          </EmojiText>
         </p>
       )}
       {chosen && !isHeld(chosen) && !holder && <LastBalance accountId={chosen.id} />}

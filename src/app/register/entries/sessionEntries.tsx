@@ -10,11 +10,11 @@ import { useSettings } from '../../store/api.ts';
 import {
   Button,
   cx,
+  EmojiText,
   ErrorLine,
   Input,
   MoneyField,
   partKeyHandler,
-  Text,
   useAct,
   useDraft,
   useObstacle,
@@ -80,10 +80,10 @@ export function AdjustmentEntryRow({
     <li className="flex items-center gap-3 py-2">
       <span className="min-w-0 flex-1">
         <span className="block font-medium wrap-anywhere">
-          <Text>{purposeOf(entry)}</Text>
+          <EmojiText>{purposeOf(entry)}</EmojiText>
         </span>
         <span className="text-xs text-ink-2">
-          <Text>{side}</Text> · <span className="money">{formatTime(time)}</span>
+          <EmojiText>{side}</EmojiText> · <span className="money">{formatTime(time)}</span>
         </span>
       </span>
       <span className={cx('money font-semibold', amount < 0 ? 'text-danger' : 'text-good')}>
@@ -148,7 +148,7 @@ function EntryEditor({
         />
       ) : (
         <span className="self-center font-medium wrap-anywhere">
-          <Text>{purposeOf(entry)}</Text>
+          <EmojiText>{purposeOf(entry)}</EmojiText>
         </span>
       )}
       <MoneyField

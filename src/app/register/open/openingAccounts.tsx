@@ -5,7 +5,7 @@ import { formatSignedMoney } from '../../../domain/money.ts';
 import type { EwalletAccountStatus } from '../../../domain/register/register.ts';
 import type { EwalletAccount } from '../../../domain/store/settings.ts';
 import { ewalletAccountLabel } from '../../../domain/store/settings.ts';
-import { Button, CloseButton, look, MoneyField, Notice, Select, Text } from '../../ui/index.ts';
+import { Button, CloseButton, EmojiText, look, MoneyField, Notice, Select } from '../../ui/index.ts';
 import { fetchEwalletAccountStatus } from '../api.ts';
 
 /** An e-wallet account that the new shift opens. */
@@ -59,7 +59,7 @@ export function OpeningAccounts({
   return (
     <fieldset>
       <legend className={look.label}>
-        <Text>📱 E-Wallet Accounts</Text>{' '}
+        <EmojiText>📱 E-Wallet Accounts</EmojiText>{' '}
         <span className="text-xs font-normal text-ink-3">— add the wallets you're taking (optional)</span>
       </legend>
       {accounts.length === 0 && (
@@ -138,7 +138,7 @@ function HandedOver({ status, advice }: { status: EwalletAccountStatus; advice?:
   const estimate = handoffSource === 'expected' ? ' (estimate — no count taken)' : '';
   return (
     <p className={`${look.hint} mt-1.5`}>
-      <Text>{`📲 Handed off at ${formatSignedMoney(handoffBalance)}${by}${estimate}. ${advice ?? ''}`}</Text>
+      <EmojiText>{`📲 Handed off at ${formatSignedMoney(handoffBalance)}${by}${estimate}. ${advice ?? ''}`}</EmojiText>
     </p>
   );
 }

@@ -2,7 +2,7 @@ import { formatDateTime } from '../../../domain/dates.ts';
 import { nameInitials } from '../../../domain/people.ts';
 import type { RemittanceTransaction } from '../../../domain/register/remittance.ts';
 import { ewalletAccountLabel, type PosSettings } from '../../../domain/store/settings.ts';
-import { Button, Dialog, Text } from '../../ui/index.ts';
+import { Button, Dialog, EmojiText } from '../../ui/index.ts';
 import { RemittanceDirectionBadge, RemittanceStatusBadge, RemittanceSums } from './parts.tsx';
 
 /** The details of a remittance. */
@@ -59,7 +59,7 @@ export function RemittanceDetail({
               <div key={label} className="flex justify-between gap-4 border-b border-line py-1.5 last:border-0">
                 <dt className="text-ink-2">{label}</dt>
                 <dd className="text-right font-medium wrap-anywhere">
-                  <Text>{fact}</Text>
+                  <EmojiText>{fact}</EmojiText>
                 </dd>
               </div>
             ),

@@ -1,5 +1,5 @@
 import { lazy, useState } from 'react';
-import { matchesSearch, textsIn } from '../../../domain/choices.ts';
+import { distinctTexts, matchesSearch } from '../../../domain/choices.ts';
 import { formatPlusMinus, formatSignedMoney, toCentavos } from '../../../domain/money.ts';
 import {
   type ClosingReport,
@@ -52,7 +52,7 @@ export function ClosingReports({
             <SectionFilter
               label="Cashier"
               all="All users"
-              options={textsIn(all.map(({ userName }) => userName))}
+              options={distinctTexts(all.map(({ userName }) => userName))}
               value={cashier}
               onChange={setCashier}
             />

@@ -52,7 +52,7 @@ function Dashboard() {
   const [chosen, setChosen] = useState<ChosenPeriod>({ period: 'today', from: '', to: '' });
   // On a page that stays open overnight, "today" becomes the next day.
   const days = usePeriodDays(chosen);
-  const period = periodText(chosen);
+  const periodLabel = periodText(chosen);
   const range = { ...days, branchId };
   const figures = useDashboard(range);
   const expenses = useExpenses(range, seesAll);
@@ -61,7 +61,7 @@ function Dashboard() {
   const shortages = reports.data && outstandingShortages(reports.data);
   const [shortageFilter, setShortageFilter] = useState<ShortageFilter>({ cashier: '', day: '' });
   const listedShortages = shortages && filteredShortages(shortages, shortageFilter);
-  const [transactions, setTransactions] = useState(EVERY_TRANSACTION);
+  const [transactionFilter, setTransactionFilter] = useState(EVERY_TRANSACTION);
   const sections = useSections();
   const { data: loyalty } = useLoyaltySummary(days, seesAll && settings?.loyaltyEnabled === 'true');
   // Only admins get a total, because others get only their own remittances here.
@@ -77,7 +77,7 @@ function Dashboard() {
     shop: settings?.storeName || 'Orvek POS',
     tin: settings?.storeTin || null,
     branch,
-    period,
+    periodLabel,
     days,
     printedBy: user?.fullName || user?.username,
     isPartial: isPartial(metrics?.dataSource),
@@ -86,8 +86,8 @@ function Dashboard() {
   /** Filters the transactions. A picked day outside the period becomes the new period. */
   function narrowTransactions(filter: TransactionFilter) {
     const { day } = filter;
-    setTransactions(filter);
-    const isPicked = day && day !== transactions.day;
+    setTransactionFilter(filter);
+    const isPicked = day && day !== transactionFilter.day;
     if (isPicked && (day < days.from || day > days.to)) setChosen({ period: 'custom', from: day, to: day });
   }
 
@@ -96,7 +96,7 @@ function Dashboard() {
       <PageHead
         title="Admin Dashboard"
         mark={<DataSourceBadge of={metrics?.dataSource} />}
-        note={`${branch} · All users · ${period}`}
+        note={`${branch} · All users · ${periodLabel}`}
       >
         <Period
           sheet
@@ -117,7 +117,7 @@ function Dashboard() {
           report={
             metrics && summary && spent && listedShortages
               ? {
-                  head: readAt ? { ...head, period: `${period} · ${asOfText(readAt)}` } : head,
+                  head: readAt ? { ...head, periodLabel: `${periodLabel} · ${asOfText(readAt)}` } : head,
                   metrics,
                   remittances: summary,
                   expenses: spent,
@@ -125,7 +125,7 @@ function Dashboard() {
                 }
               : undefined
           }
-          transactions={{ period: range, filter: transactions }}
+          transactionRequest={{ period: range, filter: transactionFilter }}
           monthly={{ branchId, branch: chosenBranch?.name, head, shortages }}
         />
       </PageHead>
@@ -137,7 +137,7 @@ function Dashboard() {
             remittances={remittances}
             summary={summary}
             isOneDay={days.from === days.to}
-            period={period}
+            periodLabel={periodLabel}
           />
         )}
       </Loaded>
@@ -147,7 +147,7 @@ function Dashboard() {
         section={sections.of('transactions')}
         period={range}
         metrics={metrics}
-        filter={transactions}
+        filter={transactionFilter}
         onFilter={narrowTransactions}
         head={head}
       />

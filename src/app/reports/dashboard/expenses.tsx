@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { matchesSearch, textsIn } from '../../../domain/choices.ts';
+import { distinctTexts, matchesSearch } from '../../../domain/choices.ts';
 import { currencySymbol, formatMoney } from '../../../domain/money.ts';
 import { countOf, readNumber, sum } from '../../../domain/numbers.ts';
 import { nameInitials } from '../../../domain/people.ts';
@@ -12,12 +12,12 @@ import {
   Badge,
   Button,
   type Column,
+  EmojiText,
   Field,
   FormDialog,
   Input,
   latestOf,
   MoneyField,
-  Text,
   useDraft,
 } from '../../ui/index.ts';
 import type { DashboardFilter, useExpenses } from '../api.ts';
@@ -62,7 +62,7 @@ export function Expenses({
             <SectionFilter
               label="Category"
               all="All categories"
-              options={textsIn(all.map(({ category }) => category))}
+              options={distinctTexts(all.map(({ category }) => category))}
               value={category}
               onChange={setCategory}
             />
@@ -114,7 +114,7 @@ function columns(
         <>
           {isByEwallet(expense) && !isChangedInPurchase(expense) && (
             <Badge tone="Info">
-              <Text>📱 E-Wallet</Text>
+              <EmojiText>📱 E-Wallet</EmojiText>
             </Badge>
           )}{' '}
           {expenseColumns.note.cell(expense)}

@@ -11,13 +11,13 @@ import { lastMonth, MonthlyReportDialog } from './monthlyReportDialog.tsx';
 /** The buttons that print the dashboard's reports and delete business data. */
 export function HeadActions({
   report,
-  transactions,
+  transactionRequest,
   monthly,
 }: {
   /** Undefined until it can be printed. */
   report: Omit<DashboardReport, 'transactions'> | undefined;
   /** The period and the filters of the transactions that the page lists. */
-  transactions: Parameters<typeof getTransactions>[0];
+  transactionRequest: Parameters<typeof getTransactions>[0];
   monthly: Omit<ComponentProps<typeof MonthlyReportDialog>, 'chosen' | 'onChoose' | 'onClose'>;
 }) {
   const { may } = useAuth();
@@ -30,7 +30,7 @@ export function HeadActions({
     if (!report) return;
     setPrinting(true);
     try {
-      const { orders } = await getTransactions({ ...transactions, most: ROW_LIMITS.transactions });
+      const { orders } = await getTransactions({ ...transactionRequest, most: ROW_LIMITS.transactions });
       printReport(dashboardReport({ ...report, transactions: orders }));
     } catch (error) {
       toast(`Couldn't load the transactions. ${apiErrorMessage(error)}`);

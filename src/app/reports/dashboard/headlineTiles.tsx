@@ -9,7 +9,7 @@ import type { PosSettings } from '../../../domain/store/settings.ts';
 import { type Figure, Figures } from '../../ui/index.ts';
 import { missingFigure, paymentFigures } from '../figureCard.tsx';
 
-interface Period {
+interface HeadlineData {
   metrics: DashboardMetrics;
   /** Undefined while they load, like `remittances`. */
   expenses: DataOrReason<readonly RegisterExpenseRow[]> | undefined;
@@ -18,11 +18,11 @@ interface Period {
 }
 
 /** The sixteen figures of the period at the top of the dashboard. */
-export function HeadlineTiles(period: Period) {
+export function HeadlineTiles(data: HeadlineData) {
   return (
     <Figures
       page
-      figures={[...salesFigures(period), ...moneyFigures(period)]}
+      figures={[...salesFigures(data), ...moneyFigures(data)]}
       className="dash-kpi-strip wide:grid! wide:grid-cols-8 wide:max-[75rem]:grid-cols-4 *:first:shadow-[inset_0_3px_var(--accent)] *:px-3! *:tracking-tight"
     />
   );
@@ -32,7 +32,7 @@ const good = 'text-good';
 const amber = 'text-amber';
 const danger = 'text-danger';
 
-function salesFigures({ metrics, settings }: Period): Figure[] {
+function salesFigures({ metrics, settings }: HeadlineData): Figure[] {
   const { grossSales, netSales, totalDiscounts, totalRefunds, totalTax, grossProfit, totalLaborCost } = metrics;
   const hasEmpties = toCentavos(grossSales - totalDiscounts - totalRefunds) > toCentavos(netSales);
   return [
@@ -47,7 +47,7 @@ function salesFigures({ metrics, settings }: Period): Figure[] {
   ];
 }
 
-function moneyFigures({ metrics, expenses, remittances }: Period): Figure[] {
+function moneyFigures({ metrics, expenses, remittances }: HeadlineData): Figure[] {
   const { grossProfit, expectedCash, expectedEwallet } = metrics;
   return [
     ...expenseFigures(grossProfit, expenses),
@@ -65,7 +65,7 @@ function moneyFigures({ metrics, expenses, remittances }: Period): Figure[] {
   ];
 }
 
-function expenseFigures(grossProfit: number, expenses: Period['expenses']): Figure[] {
+function expenseFigures(grossProfit: number, expenses: HeadlineData['expenses']): Figure[] {
   if (typeof expenses !== 'object') {
     return ['Inventory Expenses', 'Other Expenses', 'Net Profit'].map((label) => missingFigure(label, expenses));
   }

@@ -36,7 +36,7 @@ export function MonthlyReportDialog({
   branchId: number | undefined;
   /** The name of the chosen branch, if any. */
   branch: string | undefined;
-  head: Omit<ReportHead, 'period' | 'days'>;
+  head: Omit<ReportHead, 'periodLabel' | 'days'>;
   /** The outstanding shortages of the latest closes; undefined until they have loaded. */
   shortages: readonly ClosingReport[] | undefined;
   chosen: Month;
@@ -46,7 +46,7 @@ export function MonthlyReportDialog({
   const { may } = useAuth();
   const { year: thisYear, month: thisMonth } = calendarAt();
   const isAhead = (at: number, of = year) => of === thisYear && at > thisMonth;
-  const period = `${MONTH_NAMES[month]} ${year}`;
+  const periodLabel = `${MONTH_NAMES[month]} ${year}`;
 
   async function print() {
     const days = monthDays(year, month);
@@ -56,7 +56,7 @@ export function MonthlyReportDialog({
       may('runTheStore') ? listExpenses({ ...days, branchId }) : 'see Books',
     ]);
     const paper = monthlyReport({
-      head: { ...head, period, days, isPartial: isPartial(metrics.dataSource) },
+      head: { ...head, periodLabel, days, isPartial: isPartial(metrics.dataSource) },
       metrics,
       remittances,
       expenses,
@@ -101,7 +101,7 @@ export function MonthlyReportDialog({
         </Field>
       </div>
       <p className="mt-4 text-ink-2">
-        Will print: <b className="font-semibold text-ink">{period}</b>
+        Will print: <b className="font-semibold text-ink">{periodLabel}</b>
         {branch && ` · ${branch}`}
       </p>
     </FormDialog>

@@ -18,7 +18,7 @@ export function Overview({
   remittances,
   summary,
   isOneDay,
-  period,
+  periodLabel,
 }: {
   metrics: DashboardMetrics;
   expenses: DataOrReason<readonly RegisterExpenseRow[]> | undefined;
@@ -26,14 +26,14 @@ export function Overview({
   /** The totals of the remittances. */
   summary: DataOrReason<RemittanceSummary> | undefined;
   isOneDay: boolean;
-  period: string;
+  periodLabel: string;
 }) {
   const { data: settings } = useSettings();
   return (
     <>
       <HeadlineTiles metrics={metrics} expenses={expenses} remittances={summary} settings={settings} />
       <EwalletAccounts metrics={metrics} settings={settings} />
-      <RevenueCard className="dash-revenue-chart" metrics={metrics} isOneDay={isOneDay} period={period} />
+      <RevenueCard className="dash-revenue-chart" metrics={metrics} isOneDay={isOneDay} periodLabel={periodLabel} />
       <div className="grid grid-cols-2 items-start gap-3 max-[75rem]:grid-cols-1">
         <TopProducts className="dash-top-products" metrics={metrics} most={10} withProfit />
         <div className="min-w-0 space-y-3">

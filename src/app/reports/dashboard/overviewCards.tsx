@@ -7,7 +7,7 @@ import { BEFORE_REFUNDS } from '../../../domain/reports/profit.ts';
 import type { PaymentPart } from '../../../domain/sales/orders.ts';
 import type { PosSettings } from '../../../domain/store/settings.ts';
 import { TierBadge } from '../../customers/tierBadge.tsx';
-import { Amount, Card, cx, look, PlainTable, Td, Text, Th } from '../../ui/index.ts';
+import { Amount, Card, cx, EmojiText, look, PlainTable, Td, Th } from '../../ui/index.ts';
 import { FigureCard } from '../figureCard.tsx';
 
 interface PartProps {
@@ -27,7 +27,7 @@ export function EwalletAccounts({ metrics, settings }: PartProps & { settings: P
   return (
     <section className={cx(look.card, 'flex flex-wrap items-center gap-x-6 gap-y-1 px-4 py-2.5 text-sm')}>
       <h2 className="font-semibold phone:w-full">
-        <Text>📱 E-Wallet by account</Text>
+        <EmojiText>📱 E-Wallet by account</EmojiText>
       </h2>
       {[...accounts, ...unnamed].map(({ accountId, balance }) => (
         <span key={accountId} className="text-ink-2 phone:flex phone:w-full phone:justify-between">

@@ -12,12 +12,12 @@ import {
   Button,
   type Column,
   cx,
+  EmojiText,
   Field,
   FormDialog,
   Input,
   latestOf,
   MoneyField,
-  Text,
   useDraft,
 } from '../../ui/index.ts';
 import { type DashboardFilter, usePayInOut } from '../api.ts';
@@ -97,7 +97,7 @@ function columns(onEdit: (entry: PayInOutRow) => void, onDelete: (entry: PayInOu
       name: 'Medium',
       width: '7rem',
       phone: 'below',
-      cell: ({ medium }) => <Text>{medium === 'ewallet' ? '💳 E-Wallet' : '💵 Cash'}</Text>,
+      cell: ({ medium }) => <EmojiText>{medium === 'ewallet' ? '💳 E-Wallet' : '💵 Cash'}</EmojiText>,
     },
     { name: 'Reason', width: 'minmax(10rem, 1fr)', names: true, cell: (entry) => reasonOf(entry) || '—' },
     {

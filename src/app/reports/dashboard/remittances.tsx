@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { matchesSearch, textsIn } from '../../../domain/choices.ts';
+import { distinctTexts, matchesSearch } from '../../../domain/choices.ts';
 import { formatShortDateTime } from '../../../domain/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { countOf } from '../../../domain/numbers.ts';
@@ -29,7 +29,7 @@ export function Remittances({
   const [edited, setEdited] = useState<RemittanceTransaction>();
   const [deleted, setDeleted] = useState<RemittanceTransaction>();
   const all = query.data ?? [];
-  const platforms = textsIn(all.map(({ platform }) => platform));
+  const platforms = distinctTexts(all.map(({ platform }) => platform));
   // Ignore a chosen platform that the current period doesn't have: the list would be empty for no visible reason.
   const platform = platforms.length > 1 && platforms.includes(chosenPlatform) ? chosenPlatform : '';
   const remittances = all.filter(

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { textsIn } from '../../../domain/choices.ts';
+import { distinctTexts } from '../../../domain/choices.ts';
 import { formatShortDateTime } from '../../../domain/dates.ts';
 import { formatMoney, formatSignedMoney } from '../../../domain/money.ts';
 import { deductionOfShortage, type ShortageDeduction } from '../../../domain/payroll/shortageDeductions.ts';
@@ -59,7 +59,7 @@ export function CashShortages({
             <SectionFilter
               label="Cashier"
               all="All users"
-              options={textsIn(shortages.map(({ userName }) => userName))}
+              options={distinctTexts(shortages.map(({ userName }) => userName))}
               value={filter.cashier}
               onChange={(cashier) => onFilter({ ...filter, cashier })}
             />

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { textsIn } from '../../../domain/choices.ts';
+import { distinctTexts } from '../../../domain/choices.ts';
 import { formatDateTime } from '../../../domain/dates.ts';
 import { formatMoney, formatSignedMoney } from '../../../domain/money.ts';
 import { countOf } from '../../../domain/numbers.ts';
@@ -64,7 +64,7 @@ export function Transactions({
           <SectionFilter
             label="Cashier"
             all="All users"
-            options={textsIn(metrics?.userSales.map(({ cashierName }) => cashierName) ?? [])}
+            options={distinctTexts(metrics?.userSales.map(({ cashierName }) => cashierName) ?? [])}
             value={filter.cashier}
             onChange={(cashier) => change({ cashier })}
           />

@@ -102,7 +102,7 @@ function Reports({ user }: { user: SessionUser }) {
               metrics={metrics}
               isOneDay={isSession || days.from === days.to}
               firstHour={isSession && openedAt ? calendarAt(openedAt).hour : 0}
-              period={label}
+              periodLabel={label}
               height={200}
               write={formatAxisMoney}
             />

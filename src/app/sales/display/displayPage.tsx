@@ -6,7 +6,7 @@ import {
   formatDisplayMoney,
   readDisplayCompletion,
 } from '../../../domain/sales/displayMessages.ts';
-import { openDisplay } from '../../register/customerDisplay.ts';
+import { openDisplayChannel } from '../../register/customerDisplay.ts';
 import { Ads } from './ads.tsx';
 import { fetchDisplayState } from './api.ts';
 import { CartSide, type TillState } from './cartSide.tsx';
@@ -18,7 +18,7 @@ const RELOAD_MS = 12 * 60 * 60 * 1000;
 /** The second screen, which faces the customer. It shows the cart and the ads, and is dark in every theme. */
 export default function CustomerDisplay() {
   const state = useDisplayState();
-  const counter = useCounter();
+  const till = useTillState();
   useEffect(() => {
     const timer = setTimeout(() => {
       console.log('[customer-display] Reloading after 12 hours, for a newer version.');
@@ -28,9 +28,9 @@ export default function CustomerDisplay() {
   }, []);
   return (
     <main className="dark fixed inset-0 flex overflow-hidden bg-page text-ink portrait:flex-col-reverse">
-      <CartSide state={state} {...counter} />
+      <CartSide state={state} {...till} />
       <Ads ads={state.ads}>
-        <ScanToPay cart={counter.cart} state={state} />
+        <ScanToPay cart={till.cart} state={state} />
       </Ads>
     </main>
   );
@@ -59,15 +59,15 @@ function useDisplayState(): CustomerDisplayState {
 }
 
 /** Combines the messages from the till's window into one state. */
-function useCounter(): TillState {
-  const [counter, setCounter] = useState<TillState>({ cart: EMPTY_DISPLAY_CART, isClosed: false });
+function useTillState(): TillState {
+  const [till, setTill] = useState<TillState>({ cart: EMPTY_DISPLAY_CART, isClosed: false });
   useEffect(() => {
-    const display = openDisplay();
+    const display = openDisplayChannel();
     if (!display) return;
     display.onmessage = ({ data }) => {
       const message = Object(data);
       if (message.type === 'ping') display.postMessage({ type: 'pong' });
-      setCounter((now) => afterMessage(now, message));
+      setTill((now) => afterMessage(now, message));
     };
     const ask = () => display.postMessage({ type: 'request-state' });
     ask();
@@ -77,7 +77,7 @@ function useCounter(): TillState {
       display.close();
     };
   }, []);
-  return counter;
+  return till;
 }
 
 function afterMessage(now: TillState, message: Readonly<Record<string, unknown>>): TillState {

@@ -14,7 +14,7 @@ import { VoidOrderDialog } from './voidDialog.tsx';
 /** The details below a sale in a list: what was sold, how it was paid, and what can still be done. */
 export function ExpandedOrderPanel({ id }: Pick<Order, 'id'>) {
   const { data: order, error, refetch } = useOrder(id);
-  const seller = useOtherBranchOfSale(order);
+  const otherBranch = useOtherBranchOfSale(order);
   const [dialog, setDialog] = useState<'refund' | 'void'>();
   const close = () => setDialog(undefined);
   if (!order) {
@@ -37,8 +37,8 @@ export function ExpandedOrderPanel({ id }: Pick<Order, 'id'>) {
         </div>
         <Payment order={order} />
       </div>
-      {dialog === 'refund' && <RefundDialog order={order} seller={seller} onClose={close} />}
-      {dialog === 'void' && <VoidOrderDialog order={order} seller={seller} onClose={close} />}
+      {dialog === 'refund' && <RefundDialog order={order} otherBranch={otherBranch} onClose={close} />}
+      {dialog === 'void' && <VoidOrderDialog order={order} otherBranch={otherBranch} onClose={close} />}
     </div>
   );
 }

@@ -36,12 +36,12 @@ async function findSeller({ refNumber, createdAt }: Order, hereId: number, branc
 }
 
 /** Says to which branch's stock returned goods go, if another branch sold them. */
-export function OtherBranchNote({ seller }: { seller: Branch | undefined }) {
+export function OtherBranchNote({ branch }: { branch: Branch | undefined }) {
   const { may } = useAuth();
-  if (!seller) return null;
+  if (!branch) return null;
   return (
     <p className="text-sm font-medium text-amber">
-      Sold at {seller.name}, so the items go back to that branch's stock. If they stay at another branch,{' '}
+      Sold at {branch.name}, so the items go back to that branch's stock. If they stay at another branch,{' '}
       {may('manageCatalog') ? 'move' : 'ask a manager to move'} them under Transfers.
     </p>
   );

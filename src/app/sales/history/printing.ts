@@ -11,7 +11,7 @@ import type { PosSettings } from '../../../domain/store/settings.ts';
 import { printRefundReceipt, type RefundReceiptData } from '../../print/refundReceipt.ts';
 import { printInvoice } from '../../print/salesInvoice.ts';
 import { printSalesReceipt } from '../../print/salesReceipt.ts';
-import { fetchInvoiceTerminal } from '../../store/api.ts';
+import { fetchDeviceTaxRegistration } from '../../store/api.ts';
 import { refusalMessage, toast } from '../../ui/index.ts';
 import { issueInvoiceNumber, recordReprint } from '../api.ts';
 
@@ -33,7 +33,7 @@ async function issueMissingNumber(order: Order, settings: PosSettings): Promise<
   const { receiptTemplate } = settings;
   const isRefundedOrVoided = order.voidedAt || order.refundStatus !== 'none';
   if (order.siNumber || isRefundedOrVoided || receiptTemplate === 'orvek') return undefined;
-  const terminal = await fetchInvoiceTerminal().catch(() => undefined);
+  const terminal = await fetchDeviceTaxRegistration().catch(() => undefined);
   if (!terminal?.active || missingForInvoice({ settings, terminal }).length > 0) return undefined;
   try {
     if (daysUntil(order.createdAt) === 0) return await issueInvoiceNumber(order.id, receiptTemplate);
@@ -50,7 +50,7 @@ async function issueMissingNumber(order: Order, settings: PosSettings): Promise<
 async function stampedInvoice(order: Order, settings: PosSettings): Promise<BirInvoiceInfo | undefined> {
   const { siNumber, birMin, birPtuNumber, birSerial } = order;
   if (!siNumber) return undefined;
-  const own = await fetchInvoiceTerminal().catch(() => undefined);
+  const own = await fetchDeviceTaxRegistration().catch(() => undefined);
   const terminal = {
     birMin: birMin ?? own?.birMin,
     birPtuNumber: birPtuNumber ?? own?.birPtuNumber,

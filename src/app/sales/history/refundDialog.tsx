@@ -5,10 +5,10 @@ import { sum, withoutRoundingNoise } from '../../../domain/numbers.ts';
 import type { Order, OrderItem } from '../../../domain/sales/orders.ts';
 import {
   amountPaidBy,
+  linesToRefund,
   type RefundedOrder,
   type RefundRequest,
   refundDifference,
-  refundedLines,
   refundOffDebt,
   refundValue,
   remainingQty,
@@ -34,7 +34,7 @@ import {
 type Method = NonNullable<RefundRequest['refundMethod']>;
 
 /** Refunds everything that is left of a sale, or a chosen part. */
-export function RefundDialog({ order: latest, seller, onClose }: RefundOrVoidProps) {
+export function RefundDialog({ order: latest, otherBranch, onClose }: RefundOrVoidProps) {
   const { data: settings } = useSettings();
   const signOff = useApprovalBeforeRefund('refund', settings?.requireApprovalForRefund);
   const { order, owed, mayBeStored, send, obstacle } = useRefundOrVoid(latest);
@@ -43,7 +43,7 @@ export function RefundDialog({ order: latest, seller, onClose }: RefundOrVoidPro
   const [refundMethod, setMethod] = useState<Method>('cash');
   const qtyOf = (line: OrderItem) => Math.min(chosen[line.id] ?? Number.POSITIVE_INFINITY, remainingQty(line));
   const asked = order.items.map((line) => ({ orderItemId: line.id, qty: qtyOf(line) })).filter(({ qty }) => qty > 0);
-  const taken = refundedLines(order.items, { items: asked });
+  const taken = linesToRefund(order.items, { items: asked });
   const total = refundValue(order, taken);
   const credit = refundOffDebt(order, total, owed);
   const money = total - credit;
@@ -111,7 +111,7 @@ export function RefundDialog({ order: latest, seller, onClose }: RefundOrVoidPro
                         ' If the sale was entered twice, do this on the till that made it: choose how it was paid, but give no money. If that register is closed, keep No cash out.'}
                     </p>
                   )}
-                  <OtherBranchNote seller={seller} />
+                  <OtherBranchNote branch={otherBranch} />
                   <PointsUnchangedNote />
                 </div>
               </div>

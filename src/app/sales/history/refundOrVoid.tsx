@@ -15,7 +15,7 @@ export interface RefundOrVoidProps {
    * The branch that sold the goods, if it is another one. It must be known before the dialog opens, because the note
    * about the branch would move the buttons if it appeared later.
    */
-  seller: Branch | undefined;
+  otherBranch: Branch | undefined;
   onClose: () => void;
 }
 

@@ -18,7 +18,7 @@ import {
 } from './refundOrVoid.tsx';
 
 /** Voids a sale of today. */
-export function VoidOrderDialog({ order: latest, seller, onClose }: RefundOrVoidProps) {
+export function VoidOrderDialog({ order: latest, otherBranch, onClose }: RefundOrVoidProps) {
   const { data: settings } = useSettings();
   const signOff = useApprovalBeforeRefund('void', settings?.requireApprovalForVoid);
   const { order, owed, send, obstacle } = useRefundOrVoid(latest);
@@ -68,7 +68,7 @@ export function VoidOrderDialog({ order: latest, seller, onClose }: RefundOrVoid
             </div>
             <PaidFrom order={order} cash={cash} ewallet={ewallet} />
             <DeletedBuyerNote order={order} />
-            <OtherBranchNote seller={seller} />
+            <OtherBranchNote branch={otherBranch} />
             <PointsUnchangedNote />
           </>
         }

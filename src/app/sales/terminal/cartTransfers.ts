@@ -8,7 +8,7 @@ import { acceptCartTransfer, usePendingCarts } from '../api.ts';
 import { holdSentCart, useAreHeldCartsLoaded } from './heldCarts.ts';
 
 /** While the register is open, adds the carts that other tills send here to the held ones. */
-export function useCartTransfers() {
+export function useHoldSentCarts() {
   const deviceId = getDeviceId();
   const isOpen = useRegisterGate().ownFund !== null;
   const { data: pending } = usePendingCarts(isOpen);

@@ -3,7 +3,7 @@ import { displayCart } from '../../../domain/sales/displayMessages.ts';
 import type { CartTotals } from '../../../domain/sales/pricing.ts';
 import { pricingCustomerId } from '../../../domain/sales/sale.ts';
 import { useCustomer } from '../../customers/api.ts';
-import { answerDisplay, openDisplay } from '../../register/customerDisplay.ts';
+import { answerDisplay, openDisplayChannel } from '../../register/customerDisplay.ts';
 import { useSettings } from '../../store/api.ts';
 import { useLatest } from '../../ui/index.ts';
 import { useShiftEwallet } from './payment/methods.ts';
@@ -31,7 +31,7 @@ export function useDisplayFeed(totals: CartTotals) {
   useEffect(() => {
     const timer = setTimeout(() => {
       if (document.hidden) return;
-      const display = openDisplay();
+      const display = openDisplayChannel();
       tell.current(display);
       display?.close();
     }, DELAY_MS);

@@ -1,12 +1,12 @@
 import { memo } from 'react';
 import { missingForInvoice } from '../../../domain/sales/invoices.ts';
-import { useInvoiceTerminal, useSettings } from '../../store/api.ts';
+import { useDeviceTaxRegistration, useSettings } from '../../store/api.ts';
 import { cx, Notice } from '../../ui/index.ts';
 
 /** Says what is missing before this till can print invoices. Until then, it prints receipts. */
 function InvoiceNote({ className }: { className?: string }) {
   const { data: settings } = useSettings();
-  const { data: terminal } = useInvoiceTerminal(settings !== undefined && settings.receiptTemplate !== 'orvek');
+  const { data: terminal } = useDeviceTaxRegistration(settings !== undefined && settings.receiptTemplate !== 'orvek');
   if (!settings || !terminal || settings.receiptTemplate === 'orvek') return null;
   const missing = missingForInvoice({ settings, terminal });
   if (missing.length === 0) return null;

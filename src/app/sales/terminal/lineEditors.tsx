@@ -47,7 +47,7 @@ export function QuantityEditor({ item: { cartKey, name, qty } }: { item: CartIte
         }}
         // Unlike `onChange`, this event also reports a 1 typed over a 1. It is untrusted if nobody typed: after a scan,
         // the page puts the old text back.
-        onInput={({ isTrusted }) => changeTerminal({ typed: isTrusted ? cartKey : undefined })}
+        onInput={({ isTrusted }) => changeTerminal({ typedLine: isTrusted ? cartKey : undefined })}
         onBlur={leave}
         // Ignore a repeated Enter: it is the one that added the product, still held down.
         onKeyDown={({ key, repeat, currentTarget }) => {

@@ -8,7 +8,7 @@ import { TierBadge } from '../../customers/tierBadge.tsx';
 import { LEDGERS_PENDING, useLedgersPending } from '../../register/firstSync.ts';
 import { useRegisterGate } from '../../register/gate.ts';
 import { useSettings } from '../../store/api.ts';
-import { Button, type Choice, cx, Facts, look, NotLoaded, NumericInput, Picker, Text } from '../../ui/index.ts';
+import { Button, type Choice, cx, EmojiText, Facts, look, NotLoaded, NumericInput, Picker } from '../../ui/index.ts';
 import { attachCustomer, changeTerminal, useTerminal } from './terminal.ts';
 
 /** Whether customers can collect points at this till now. */
@@ -100,7 +100,7 @@ function Member({ id, totals }: { id: number; totals: CartTotals }) {
           <div className="flex items-center gap-2">
             {/* On a phone, the button above shows the name. */}
             <span className="truncate font-medium phone:hidden" title={name}>
-              <Text>{`👤 ${name}`}</Text>
+              <EmojiText>{`👤 ${name}`}</EmojiText>
             </span>
             {tier && tier !== 'bronze' && <TierBadge tier={tier} />}
           </div>
@@ -176,7 +176,7 @@ export function LoyaltyTip() {
   if (!isOn || !isWanted) return null;
   return (
     <p className={cx(look.notice, 'mx-3 my-2 bg-surface-2 py-2! text-xs! text-ink-2')}>
-      <Text>💡 Attach a customer above to earn loyalty points on this sale.</Text>
+      <EmojiText>💡 Attach a customer above to earn loyalty points on this sale.</EmojiText>
     </p>
   );
 }

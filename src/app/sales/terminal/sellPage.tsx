@@ -12,7 +12,7 @@ import { cx, Empty, isDialogOpen, useIsMobileApp, useIsSideways } from '../../ui
 import { type CameraScans, useCameraScans } from './cameraScans.tsx';
 import { Cart, CartHead, MiniCart } from './cart.tsx';
 import { useCartAnnouncements } from './cartAnnouncements.ts';
-import { useCartTransfers } from './cartTransfers.ts';
+import { useHoldSentCarts } from './cartTransfers.ts';
 import { useDisplayFeed } from './displayFeed.ts';
 import { productsListedFor } from './entry.ts';
 import { useLoadHeldCarts } from './heldCarts.ts';
@@ -29,9 +29,9 @@ import { Toolbar } from './toolbar.tsx';
 import { Totals } from './totals.tsx';
 import { useCatalogue } from './useCatalogue.ts';
 import { useProductEntry } from './useProductEntry.ts';
-import { useRegisterShortcuts } from './useRegisterShortcuts.ts';
 import { useStrayScans } from './useStrayScans.ts';
 import { useTerminalKeys } from './useTerminalKeys.ts';
+import { useTopbarActions } from './useTopbarActions.ts';
 import { useSellViewMode } from './viewMode.ts';
 
 /** The page where cashiers sell. */
@@ -102,7 +102,7 @@ function SellTerminal() {
   useCartAnnouncements(totals);
   useDisplayFeed(totals);
   useLoadHeldCarts(user?.id);
-  useCartTransfers();
+  useHoldSentCarts();
   const isClosing = useTerminal((terminal) => terminal.dialog === 'closeRegister');
   useClosedDisplay(isClosing || (!gate.isLoading && !gate.canTransact));
   useEffect(() => {
@@ -236,7 +236,7 @@ function SpineLayout({ toolbar, tiles, totals, methods }: LayoutProps) {
  * dialog, so this layout shows the register and the methods itself.
  */
 function PhoneLayout({ toolbar, tiles, totals, methods, camera }: LayoutProps) {
-  useRegisterShortcuts(camera.once);
+  useTopbarActions(camera.once);
   const isPhone = useIsMobileApp();
   const isClosed = useIsRegisterClosed();
   const beside = !!tiles && 'low:col-start-2 low:border-l';

@@ -111,12 +111,12 @@ test.each(['startNewSale', 'changeCart'] as const)('%s forgets the customer who 
   changeTerminal({ cart: [line(1, 1)] });
   changePayment({ method: 'credit', creditCustomerId: 7, creditDueDate: '2026-12-31' });
   // The sale was confirmed, but a supervisor had to approve it before it could be sent.
-  changeTerminal({ tried: { debtor: { id: 7, balance: 80 } as Customer, amount: 25 } });
+  changeTerminal({ agreedCredit: { debtor: { id: 7, balance: 80 } as Customer, amount: 25 } });
   terminal[give](() => []);
   changeTerminal({ cart: [line(2, 1)] });
   expect(currentTerminal().payment).toMatchObject({ method: 'credit' });
   expect(currentTerminal().payment.creditCustomerId).toBeUndefined();
-  expect(currentTerminal().tried).toBeUndefined();
+  expect(currentTerminal().agreedCredit).toBeUndefined();
 });
 
 test('when the selected line is removed, its neighbour is selected', async () => {

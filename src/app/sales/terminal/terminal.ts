@@ -30,7 +30,7 @@ export interface Terminal {
    * The customer and the amount on credit that the cashier last confirmed. After a lost answer, the customer's balance
    * may or may not include this sale.
    */
-  tried?: { debtor: Customer; amount: number };
+  agreedCredit?: { debtor: Customer; amount: number };
   /** Whether the sale is being sent. Meanwhile, `changeTerminal` does nothing. */
   posting: boolean;
   /** The sale that was just stored. The screen shows it until the cashier goes on. */
@@ -47,13 +47,13 @@ export interface Terminal {
    * Texts that can be cleared from the search box without a message, because a hint about them was shown, their product
    * was found, or they are a unit such as the "kg" of "1.25kg".
    */
-  done: readonly string[];
+  handledTexts: readonly string[];
   /** The search result that Enter takes. Undefined means the first one. */
   highlighted?: number;
   /** The line that the keys act on. */
   selected?: string;
   /** A line whose quantity was typed. */
-  typed?: string;
+  typedLine?: string;
   /**
    * The line whose quantity or discount is being typed. `onTopOf` is what the line held before a new pack, and the
    * typed quantity is added to it.
@@ -93,7 +93,7 @@ export function changeTerminal(change: Partial<Terminal> | ((terminal: Terminal)
   if (terminal.posting) return;
   const changes = typeof change === 'function' ? change(terminal) : change;
   const { saleId, givenUp } = terminal;
-  const forgotten = { saleId: undefined, tried: undefined, givenUp: saleId ? [...givenUp, saleId] : givenUp };
+  const forgotten = { saleId: undefined, agreedCredit: undefined, givenUp: saleId ? [...givenUp, saleId] : givenUp };
   set(changes.cart?.length === 0 ? { ...changes, ...forgotten } : changes);
 }
 
@@ -116,12 +116,17 @@ export function changeCart(change: (cart: CartItem[]) => CartItem[]) {
 }
 
 export function changeSearch(text: string, unknownCode?: string) {
-  changeTerminal(({ done }) => ({ search: text, highlighted: undefined, unknownCode, done: text ? done : [] }));
+  changeTerminal(({ handledTexts }) => ({
+    search: text,
+    highlighted: undefined,
+    unknownCode,
+    handledTexts: text ? handledTexts : [],
+  }));
 }
 
 /** Marks texts that can be cleared from the search box without a message. */
-export const markSearchHandled = (...texts: string[]) => changeTerminal({ done: texts.map(asWritten) });
-export const isSearchHandled = (text: string): boolean => terminal.done.includes(asWritten(text));
+export const markSearchHandled = (...texts: string[]) => changeTerminal({ handledTexts: texts.map(asWritten) });
+export const isSearchHandled = (text: string): boolean => terminal.handledTexts.includes(asWritten(text));
 
 const asWritten = (text: string) => text.trim().toLowerCase();
 
@@ -286,9 +291,9 @@ function emptySale(last?: Payment) {
       ewalletAccountSyncId: last?.ewalletAccountSyncId,
     },
     saleId: undefined,
-    tried: undefined,
+    agreedCredit: undefined,
     selected: undefined,
-    typed: undefined,
+    typedLine: undefined,
     editing: undefined,
     dialog: undefined,
   } satisfies Partial<Terminal>;
@@ -298,7 +303,7 @@ let terminal: Terminal = {
   ...emptySale(),
   posting: false,
   search: '',
-  done: [],
+  handledTexts: [],
   ...readCartOfSession(),
 };
 

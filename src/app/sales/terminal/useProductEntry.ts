@@ -25,7 +25,7 @@ import type { LoadedCatalogue } from './useCatalogue.ts';
 /** The functions that add products to the cart. If a product can't be sold, they show the reason instead. */
 interface ProductEntryActions {
   /** Takes a text that a person typed and ended with Enter, or that a scanner typed. */
-  enter(text: string, scan?: Scan): void;
+  enter(text: string, scan?: ScanContext): void;
   /** Takes a barcode from the camera. `goesOn` means that the camera stays open for the next product. */
   scanned(code: string, goesOn: boolean): void;
   /** Takes a product that was chosen from the search results. */
@@ -34,7 +34,7 @@ interface ProductEntryActions {
   add(product: ProductRecord): void;
 }
 
-export interface Scan {
+export interface ScanContext {
   /** The text that was in the search box before the scan. */
   inPlaceOf: string;
   /** A message to show as soon as the product is in the cart. */
@@ -69,7 +69,7 @@ export function useProductEntry(
     const whyNotYet = () =>
       latest.current.loaded.error ? NOT_LOADED : 'Products are still loading — try again in a moment.';
 
-    function take(entry: Entry, scan?: Scan) {
+    function take(entry: Entry, scan?: ScanContext) {
       if ('refusal' in entry) return toast(entry.refusal);
       const isTold = scan && isSearchHandled(scan.inPlaceOf);
       changeSearch('');
@@ -85,10 +85,10 @@ export function useProductEntry(
      * keys act on the line that the hint is about, unless the text stays in the search box.
      */
     function answer(text: string, catalogue: Catalogue): boolean {
-      const { cart, selected, typed } = currentTerminal();
+      const { cart, selected, typedLine } = currentTerminal();
       const line = cart.find(({ cartKey }) => cartKey === selected) ?? cart.at(-1);
       const { isByFinger } = latest.current;
-      const isWeightTyped = line !== undefined && line.cartKey === typed;
+      const isWeightTyped = line !== undefined && line.cartKey === typedLine;
       const said = hintIfNoSearch(text, 'Enter', {
         line,
         isWeightTyped,
@@ -161,7 +161,7 @@ export function useProductEntry(
 function addToSale(
   { product, priceType, quantity, warning }: ProductEntry,
   { gate, terms, isByFinger, loaded: { catalogue } }: Counter,
-  scan?: Scan,
+  scan?: ScanContext,
 ) {
   // The quantity that is being typed is applied first. The next pack gets its own field.
   if (currentTerminal().editing) flushSync(leaveField);
@@ -184,7 +184,7 @@ function addToSale(
   if (!search.includes('*')) markSearchHandled(search);
   // Nobody types a weight while the camera goes on scanning.
   const isWeighed = product.allowFraction && quantity === undefined && !scan?.goesOn;
-  if (isWeighed) changeTerminal({ typed: undefined, editing: { cartKey, what: 'quantity', onTopOf: before?.qty } });
+  if (isWeighed) changeTerminal({ typedLine: undefined, editing: { cartKey, what: 'quantity', onTopOf: before?.qty } });
   const line = changed.find((each) => each.cartKey === cartKey)!;
   const answered = scan && catalogue && hintIfNoSearch(scan.inPlaceOf, 'scan', { line, isByFinger, catalogue });
   if (answered) follow(answered, scan.goesOn ? undefined : line);

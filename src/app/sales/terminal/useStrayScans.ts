@@ -4,13 +4,13 @@ import { cashBack } from '../../../domain/sales/sale.ts';
 import { isDialogOpen, leaveField, refuseScan, useScans } from '../../ui/index.ts';
 import type { Catalogue } from './catalogue.ts';
 import { changeSearch, changeTerminal, currentTerminal } from './terminal.ts';
-import type { Scan } from './useProductEntry.ts';
+import type { ScanContext } from './useProductEntry.ts';
 
 /**
  * Takes the scans that were not meant for the field with the focus. A scan typed into a discount or a quantity goes to
  * the cart. Dialogs refuse scans, except "Sale Complete!".
  */
-export function useStrayScans(enter: (text: string, scan: Scan) => void, catalogue?: Catalogue) {
+export function useStrayScans(enter: (text: string, scan: ScanContext) => void, catalogue?: Catalogue) {
   useScans({
     wants: (code) => catalogue?.scan(code) !== undefined,
     take(code) {

@@ -24,13 +24,13 @@ import {
   openPayment,
   startNewSale,
 } from './terminal.ts';
-import type { Scan } from './useProductEntry.ts';
+import type { ScanContext } from './useProductEntry.ts';
 
 interface TerminalKeys {
   searchBox: RefObject<HTMLInputElement | null>;
   /** The search results, in the order of the screen. */
   results(): readonly { id: number }[];
-  enter(text: string, scan?: Scan): void;
+  enter(text: string, scan?: ScanContext): void;
   methods: readonly PaymentChoice[];
   canTransact: boolean;
   switchToWholesale(): void;
@@ -100,9 +100,9 @@ function handleKey(event: KeyboardEvent, terminal: TerminalKeys) {
  * in the field.
  */
 function isToBeWeighed(): boolean {
-  const { cart, editing, typed } = currentTerminal();
+  const { cart, editing, typedLine } = currentTerminal();
   const line = editing?.what === 'quantity' && cart.find(({ cartKey }) => cartKey === editing.cartKey);
-  return line ? line.allowFraction && line.cartKey !== typed : false;
+  return line ? line.allowFraction && line.cartKey !== typedLine : false;
 }
 
 /**

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { Button, Notice } from '../../ui/index.ts';
-import { askAccount, DeviceLocked } from '../account.ts';
+import { DeviceLocked, sendAccountRequest } from '../account.ts';
 import { useAuth } from '../auth.ts';
 import { devicePlatform } from '../platform.ts';
 import { AccountFields, type Credentials, requireCredentials } from './accountFields.tsx';
@@ -34,7 +34,7 @@ export function AccountSignIn({
     setConflict('');
     requireCredentials(credentials);
     try {
-      await onBound(posLoginIn(await askAccount('login', credentials, 'Login failed.')));
+      await onBound(posLoginIn(await sendAccountRequest('login', credentials, 'Login failed.')));
     } catch (refusal) {
       if (!(refusal instanceof DeviceLocked)) throw refusal;
       setConflict(refusal.message);
@@ -42,7 +42,7 @@ export function AccountSignIn({
   }
 
   async function forceDevice() {
-    await onBound(posLoginIn(await askAccount('force-device', credentials, 'Login failed.')));
+    await onBound(posLoginIn(await sendAccountRequest('force-device', credentials, 'Login failed.')));
   }
 
   return (

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { Button, Field } from '../../ui/index.ts';
-import { askAccount } from '../account.ts';
+import { sendAccountRequest } from '../account.ts';
 import { RoomyInput, SendForm, SignInCard } from './parts.tsx';
 
 export default function ForgotPasswordForm({ onBack }: { onBack: () => void }) {
@@ -8,7 +8,7 @@ export default function ForgotPasswordForm({ onBack }: { onBack: () => void }) {
   const [sent, setSent] = useState<{ isMailed: boolean }>();
 
   async function requestLink() {
-    const answer = await askAccount('forgot-password', { email }, 'Could not send reset email.');
+    const answer = await sendAccountRequest('forgot-password', { email }, 'Could not send reset email.');
     setSent({ isMailed: answer.isMailed !== false });
   }
 

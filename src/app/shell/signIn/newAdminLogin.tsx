@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { Button } from '../../ui/index.ts';
-import { askAccount } from '../account.ts';
+import { sendAccountRequest } from '../account.ts';
 import { AccountFields, noCredentials, requireCredentials } from './accountFields.tsx';
 import { SendForm, SignInCard } from './parts.tsx';
 import { type PosLogin, posLoginIn } from './posLoginCard.tsx';
@@ -17,7 +17,9 @@ export default function NewAdminLogin({
 
   async function renew() {
     requireCredentials(credentials);
-    await onRenewed(posLoginIn(await askAccount('new-admin-login', credentials, 'Could not create a new login.')));
+    await onRenewed(
+      posLoginIn(await sendAccountRequest('new-admin-login', credentials, 'Could not create a new login.')),
+    );
   }
 
   return (

@@ -1,5 +1,5 @@
 import { Button, Field, Input, PasswordInput } from '../../ui/index.ts';
-import { askAccount } from '../account.ts';
+import { sendAccountRequest } from '../account.ts';
 import type { noBusiness } from './accountFields.tsx';
 import { checkNewPassword, SendForm, SignInCard } from './parts.tsx';
 import { type PosLogin, posLoginIn } from './posLoginCard.tsx';
@@ -23,7 +23,7 @@ export default function Registration({
   async function submitRegistration() {
     if (!fullName || !businessName || !email || !password || !repeated) throw new Error('All fields are required.');
     checkNewPassword(password, repeated);
-    await onRegistered(posLoginIn(await askAccount('register', form, 'Registration failed.')));
+    await onRegistered(posLoginIn(await sendAccountRequest('register', form, 'Registration failed.')));
   }
 
   return (

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { Button, ErrorLine, Field } from '../../ui/index.ts';
-import { askAccount } from '../account.ts';
+import { sendAccountRequest } from '../account.ts';
 import { checkNewPassword, RoomyPassword, SendForm, SignInCard, SignInPage } from './parts.tsx';
 
 /** The page behind the link in the password reset email. */
@@ -13,7 +13,7 @@ export default function ResetPasswordPage() {
 
   async function setNewPassword() {
     checkNewPassword(password, repeated);
-    await askAccount('reset-password', { token, newPassword: password }, 'Failed to reset password.');
+    await sendAccountRequest('reset-password', { token, newPassword: password }, 'Failed to reset password.');
     setDone(true);
   }
 

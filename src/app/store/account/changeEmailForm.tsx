@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { askAccount } from '../../shell/account.ts';
+import { sendAccountRequest } from '../../shell/account.ts';
 import { refresh } from '../../shell/queries.ts';
 import { Field, InlineForm, Input, PasswordInput } from '../../ui/index.ts';
 
@@ -8,7 +8,7 @@ export function ChangeEmailForm({ email }: { email: string }) {
   const [currentPassword, setCurrentPassword] = useState('');
 
   async function save() {
-    await askAccount('account/email', { newEmail, currentPassword }, 'Failed to change email.', 'PUT');
+    await sendAccountRequest('account/email', { newEmail, currentPassword }, 'Failed to change email.', 'PUT');
     await refresh('orvekMe');
     setNewEmail('');
     setCurrentPassword('');

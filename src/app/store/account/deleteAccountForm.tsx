@@ -1,5 +1,5 @@
 import { useId, useState } from 'react';
-import { askAccount, forgetBound } from '../../shell/account.ts';
+import { forgetBound, sendAccountRequest } from '../../shell/account.ts';
 import { Button, ConfirmDialog, Field, Input, look, Notice, PasswordInput } from '../../ui/index.ts';
 
 export function DeleteAccountForm({ email }: { email: string }) {
@@ -10,7 +10,7 @@ export function DeleteAccountForm({ email }: { email: string }) {
   const isMeant = email !== '' && confirmEmail === email && currentPassword !== '';
 
   async function deleteAccount() {
-    await askAccount('account', { currentPassword, confirmEmail }, 'Failed to delete account.', 'DELETE');
+    await sendAccountRequest('account', { currentPassword, confirmEmail }, 'Failed to delete account.', 'DELETE');
     // Reload the page, because its data belonged to the deleted account.
     forgetBound();
     location.assign('/');

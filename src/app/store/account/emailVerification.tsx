@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { askAccount } from '../../shell/account.ts';
+import { sendAccountRequest } from '../../shell/account.ts';
 import { refresh } from '../../shell/queries.ts';
 import { ResendButton } from '../../shell/verifyEmail.tsx';
 import { InlineForm, Input, toast } from '../../ui/index.ts';
@@ -9,7 +9,7 @@ export function EmailVerification({ email }: { email: string }) {
   const [code, setCode] = useState('');
 
   async function verify() {
-    await askAccount('verify-email', { code: code.trim() }, "That code didn't work.");
+    await sendAccountRequest('verify-email', { code: code.trim() }, "That code didn't work.");
     setCode('');
     await refresh('orvekMe');
     // Use a toast, because this form has disappeared by now.

@@ -1,5 +1,5 @@
 import { type ReactNode, useState } from 'react';
-import { askAccount } from '../../shell/account.ts';
+import { sendAccountRequest } from '../../shell/account.ts';
 import { refresh } from '../../shell/queries.ts';
 import { cx, Field, InlineForm, look, PasswordInput, toast } from '../../ui/index.ts';
 
@@ -12,7 +12,7 @@ export function SetPasswordForm() {
       differ="Passwords do not match."
       short="Password must be at least 6 characters."
       save={async (newPassword) => {
-        await askAccount('account/set-password', { newPassword }, 'Failed to set password.');
+        await sendAccountRequest('account/set-password', { newPassword }, 'Failed to set password.');
         await refresh('orvekMe');
         // Use a toast, because this form has been replaced by the one for changing the password.
         toast('Password set. You can now sign in with email + password.');
@@ -36,7 +36,12 @@ export function ChangePasswordForm() {
       differ="New passwords do not match."
       short="New password must be at least 6 characters."
       save={async (newPassword) => {
-        await askAccount('account/password', { currentPassword, newPassword }, 'Failed to change password.', 'PUT');
+        await sendAccountRequest(
+          'account/password',
+          { currentPassword, newPassword },
+          'Failed to change password.',
+          'PUT',
+        );
         setCurrentPassword('');
       }}
     >

@@ -1,6 +1,6 @@
 import type { Branch, BranchForm } from '../../../domain/store/branches.ts';
 import { refresh } from '../../shell/queries.ts';
-import { Checkbox, Field, FormDialog, Input, latestOf, Text, useDraft } from '../../ui/index.ts';
+import { Checkbox, EmojiText, Field, FormDialog, Input, latestOf, useDraft } from '../../ui/index.ts';
 import { createBranch, updateBranch, useBranches } from '../api.ts';
 
 /** The dialog to add or edit a branch. */
@@ -39,9 +39,9 @@ export function BranchEditor({ branch, onClose }: { branch?: Branch; onClose: ()
         {!branch?.isMain && (
           <div className="col-span-full space-y-3">
             <Checkbox checked={form.isWarehouse} onChange={(isWarehouse) => set({ isWarehouse })} className={tick}>
-              <Text>
+              <EmojiText>
                 📦 Warehouse (holds stock, but no one opens a register here — hidden from the Sell branch picker)
-              </Text>
+              </EmojiText>
             </Checkbox>
             {branch && (
               <Checkbox checked={form.active} onChange={(active) => set({ active })} className={tick}>

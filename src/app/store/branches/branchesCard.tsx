@@ -5,13 +5,13 @@ import {
   Badge,
   Button,
   ConfirmDialog,
+  EmojiText,
   FormCard,
   Loaded,
   Loading,
   Notice,
   PlainTable,
   Td,
-  Text,
   Th,
 } from '../../ui/index.ts';
 import { deleteBranch, mergeBranches, useBranches, useUsers } from '../api.ts';
@@ -123,7 +123,7 @@ function BranchRow({ branch, onEdit, onDelete }: { branch: Branch; onEdit: () =>
           {isMain && <Badge tone="Accent">MAIN</Badge>}
           {isWarehouse && (
             <Badge>
-              <Text>📦 WAREHOUSE</Text>
+              <EmojiText>📦 WAREHOUSE</EmojiText>
             </Badge>
           )}
           {!active && <Badge tone="Amber">INACTIVE</Badge>}

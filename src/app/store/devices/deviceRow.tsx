@@ -14,7 +14,7 @@ import {
   useAct,
   useDraft,
 } from '../../ui/index.ts';
-import { lockDevice, nameDevice, removeDevice, useBranches } from '../api.ts';
+import { lockDeviceToBranch, nameDevice, removeDevice, useBranches } from '../api.ts';
 import { RegistrationForm } from './registrationForm.tsx';
 
 /** The state of a form in the list. Only one device can have this form open. */
@@ -26,12 +26,12 @@ export interface Editing {
 /** A device with its settings for admins. */
 export function DeviceRow({
   device,
-  name,
-  registration,
+  nameForm,
+  registrationForm,
 }: {
   device: PairedDevice;
-  name: Editing;
-  registration?: Editing;
+  nameForm: Editing;
+  registrationForm?: Editing;
 }) {
   const { id, deviceId, label, platform, lastCashier, lastSeenAt } = device;
   const [removing, setRemoving] = useState(false);
@@ -43,14 +43,18 @@ export function DeviceRow({
     <li className="py-3">
       <div className="flex flex-wrap items-start gap-x-3 gap-y-2">
         <div className="min-w-0 flex-1 basis-64 phone:basis-full">
-          {name.open ? (
-            <NameForm device={device} onClose={() => name.setOpen(false)} />
+          {nameForm.open ? (
+            <NameForm device={device} onClose={() => nameForm.setOpen(false)} />
           ) : (
             <div className="flex min-w-0 flex-wrap items-center gap-x-2">
               <b className="min-w-0 truncate font-semibold">{title}</b>
               {lastUser && <span className="text-ink-2">{lastUser}</span>}
               {isThisOne && <Badge>This device</Badge>}
-              <Button kind="link" title="Name this device so it's easy to identify" onClick={() => name.setOpen(true)}>
+              <Button
+                kind="link"
+                title="Name this device so it's easy to identify"
+                onClick={() => nameForm.setOpen(true)}
+              >
                 {label ? 'Rename' : 'Name this device'}
               </Button>
             </div>
@@ -58,10 +62,10 @@ export function DeviceRow({
           <p className="money text-xs text-ink-3 phone:whitespace-normal" title={deviceId}>
             Last active {longAgo(lastSeenAt)} · {shortId}
           </p>
-          {registration && !registration.open && (
+          {registrationForm && !registrationForm.open && (
             <p className="flex flex-wrap items-center gap-x-2 text-sm text-ink-2">
               <span className="wrap-anywhere">{registrationLine(device)}</span>
-              <Button kind="link" onClick={() => registration.setOpen(true)}>
+              <Button kind="link" onClick={() => registrationForm.setOpen(true)}>
                 {device.birMin ? 'Edit' : 'Register for BIR'}
               </Button>
             </p>
@@ -72,7 +76,7 @@ export function DeviceRow({
           Remove
         </Button>
       </div>
-      {registration?.open && <RegistrationForm device={device} onClose={() => registration.setOpen(false)} />}
+      {registrationForm?.open && <RegistrationForm device={device} onClose={() => registrationForm.setOpen(false)} />}
       {removing && (
         <ConfirmDialog
           title="Remove this device?"
@@ -144,7 +148,7 @@ function BranchLock({ device: { id, branchId, branchName } }: { device: PairedDe
     options.push({ value: String(branchId), label: branchName ?? '', disabled: true });
 
   async function lock(chosen: string) {
-    await lockDevice(id, chosen ? Number(chosen) : null);
+    await lockDeviceToBranch(id, chosen ? Number(chosen) : null);
     await refresh('devices');
   }
 

@@ -53,8 +53,8 @@ function DeviceList({ devices }: { devices: PairedDevice[] }) {
         <DeviceRow
           key={device.id}
           device={device}
-          name={editingOf(device.id, named, setNamed)}
-          registration={issuesInvoices ? editingOf(device.id, registered, setRegistered) : undefined}
+          nameForm={editingOf(device.id, named, setNamed)}
+          registrationForm={issuesInvoices ? editingOf(device.id, registered, setRegistered) : undefined}
         />
       ))}
     </ul>

@@ -1,7 +1,7 @@
 import type { PairedDevice } from '../../../domain/store/devices.ts';
 import { refresh } from '../../shell/queries.ts';
 import { Checkbox, Field, InlineForm, Input, MobileDatePicker, useDraft } from '../../ui/index.ts';
-import { registerDevice } from '../api.ts';
+import { saveDeviceTaxRegistration } from '../api.ts';
 
 /** The form for the tax registration of a device, which is printed on its invoices. */
 export function RegistrationForm({ device, onClose }: { device: PairedDevice; onClose: () => void }) {
@@ -18,7 +18,7 @@ export function RegistrationForm({ device, onClose }: { device: PairedDevice; on
   });
 
   async function save() {
-    await registerDevice(
+    await saveDeviceTaxRegistration(
       device.id,
       changesOf(({ birMin, birPtuNumber, birSerial, birValidUntil, active }) => ({
         birMin: birMin.trim() || null,

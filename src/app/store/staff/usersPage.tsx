@@ -1,5 +1,5 @@
 import { useMemo, useState } from 'react';
-import { findStaff, type StaffUser } from '../../../domain/store/staff.ts';
+import { type StaffUser, searchStaff } from '../../../domain/store/staff.ts';
 import { useDepartments } from '../../attendance/api.ts';
 import { Page } from '../../shell/page.tsx';
 import { refresh } from '../../shell/queries.ts';
@@ -80,7 +80,7 @@ function StaffTabs({ onEdit, onDelete }: { onEdit: (user: StaffUser) => void; on
     [staff.data, isOfDismissed],
   );
   const shown = useMemo(
-    () => findStaff(ofTab, { text, departmentId: Number(departmentId) }),
+    () => searchStaff(ofTab, { text, departmentId: Number(departmentId) }),
     [ofTab, text, departmentId],
   );
   const nobody = isOfDismissed ? 'No terminated employees on record.' : 'No active staff yet.';

@@ -3,7 +3,7 @@ import type { PosSettings } from '../../../../domain/store/settings.ts';
 import { type BadOrderPaper, badOrderForm } from '../../../print/badOrderForm.ts';
 import { printHtml } from '../../../print/printHtml.ts';
 import { useSettings } from '../../../store/api.ts';
-import { CloseButton, cx, Dialog, look, Text, toast } from '../../../ui/index.ts';
+import { CloseButton, cx, Dialog, EmojiText, look, toast } from '../../../ui/index.ts';
 
 const papers: { paper: BadOrderPaper; label: string; about: string }[] = [
   { paper: '58mm', label: '58mm Thermal', about: 'Standard small thermal printer' },
@@ -28,7 +28,7 @@ export function PaperSizePicker({ claims, onClose }: { claims: readonly Supplier
             }}
           >
             <span className="font-semibold">
-              <Text>{`🖨 ${label}`}</Text>
+              <EmojiText>{`🖨 ${label}`}</EmojiText>
             </span>
             <span className="text-sm font-normal text-ink-2">{about}</span>
           </button>

@@ -8,6 +8,7 @@ import { withoutRoundingNoise } from '../../../../domain/numbers.ts';
 import {
   Button,
   choicesOf,
+  EmojiText,
   Field,
   FormDialog,
   isEndOfBarcodeScan,
@@ -16,7 +17,6 @@ import {
   SearchField,
   Segments,
   Select,
-  Text,
   TextArea,
 } from '../../../ui/index.ts';
 import { QuantityInput, useClaim } from './claimForm.tsx';
@@ -190,7 +190,7 @@ function FindProduct({
 function Disposition({ name, note }: { name: string; note: string }) {
   return (
     <span className="text-center whitespace-normal">
-      <Text>{name}</Text>
+      <EmojiText>{name}</EmojiText>
       <span className="block text-xs font-normal text-ink-2">{note}</span>
     </span>
   );

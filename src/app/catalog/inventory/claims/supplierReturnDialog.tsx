@@ -2,7 +2,7 @@ import type { ProductRecord } from '../../../../domain/catalog/products.ts';
 import type { ClaimReason } from '../../../../domain/catalog/supplierReturns.ts';
 import { formatMoney } from '../../../../domain/money.ts';
 import { withoutRoundingNoise } from '../../../../domain/numbers.ts';
-import { choicesOf, cx, Field, FormDialog, look, Segments, Select, Text, TextArea } from '../../../ui/index.ts';
+import { choicesOf, cx, EmojiText, Field, FormDialog, look, Segments, Select, TextArea } from '../../../ui/index.ts';
 import { QuantityInput, useClaim } from './claimForm.tsx';
 
 const types = [
@@ -82,10 +82,10 @@ export function SupplierReturnDialog({
         </Field>
         {!supplierName && (
           <p className="text-sm text-amber">
-            <Text>
+            <EmojiText>
               ⚠ This product has no linked supplier. The claim will be raised without one — you can identify the
               supplier when settling.
-            </Text>
+            </EmojiText>
           </p>
         )}
         <Field label="Notes (optional)">

@@ -10,7 +10,7 @@ import {
 } from '../../../../domain/catalog/stockSummary.ts';
 import type { Branch } from '../../../../domain/store/branches.ts';
 import { useBranches } from '../../../store/api.ts';
-import { Badge, Bar, cx, type Figure, Figures, look, PlainTable, Td, Text, Th } from '../../../ui/index.ts';
+import { Badge, Bar, cx, EmojiText, type Figure, Figures, look, PlainTable, Td, Th } from '../../../ui/index.ts';
 import { useBranchStock } from '../../api.ts';
 import { Panel } from './panel.tsx';
 
@@ -250,7 +250,7 @@ function BranchRow({ id, name, isWarehouse }: ListedBranch) {
   return (
     <tr>
       <Td className="w-full max-w-0 phone:px-1.5!" title={name}>
-        <Text>{`${isWarehouse ? '📦' : '🏪'} ${name}`}</Text>
+        <EmojiText>{`${isWarehouse ? '📦' : '🏪'} ${name}`}</EmojiText>
       </Td>
       <Td number>{written(counts?.skusTracked)}</Td>
       <Td number>{written(counts?.unitsOnHand)}</Td>

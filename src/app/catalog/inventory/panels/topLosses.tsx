@@ -1,13 +1,13 @@
-import { LOSS_REASONS_TEXT, type SpoilageRate } from '../../../../domain/catalog/stockAdjustments.ts';
+import { LOSS_REASONS_TEXT, type ProductLosses } from '../../../../domain/catalog/stockAdjustments.ts';
 import { formatMoney } from '../../../../domain/money.ts';
 import { countOf } from '../../../../domain/numbers.ts';
 import { capitalized } from '../../../../domain/texts.ts';
 import { type Column, Empty, Loaded, Table } from '../../../ui/index.ts';
-import { useSpoilageRates } from '../../api.ts';
+import { useTopLosses } from '../../api.ts';
 import { Panel, panelListHeight } from './panel.tsx';
 
 export function TopLossesPanel({ onHide }: { onHide: () => void }) {
-  const losses = useSpoilageRates(true);
+  const losses = useTopLosses(true);
   const total = losses.data?.total;
   return (
     <Panel
@@ -34,7 +34,7 @@ export function TopLossesPanel({ onHide }: { onHide: () => void }) {
   );
 }
 
-const columns: Column<SpoilageRate & { place: number }>[] = [
+const columns: Column<ProductLosses & { place: number }>[] = [
   { name: '#', width: '2.5rem', className: 'money text-ink-2', cell: ({ place }) => `#${place}` },
   {
     name: 'Product',

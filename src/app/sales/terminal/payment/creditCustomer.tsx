@@ -125,7 +125,7 @@ export function CreditCustomer({
  */
 export function useDebtor(customers: readonly Customer[] = []): Customer | undefined {
   const id = useTerminal(({ payment }) => payment.creditCustomerId);
-  const before = useTerminal(({ tried }) => tried?.debtor);
+  const before = useTerminal(({ agreedCredit }) => agreedCredit?.debtor);
   return before?.id === id ? before : customers.find((customer) => customer.id === id);
 }
 

@@ -65,7 +65,9 @@ export default function PaymentDialog({ totals }: { totals: CartTotals }) {
   const [isAsking, setAsking] = useState(false);
   const entered = useRef<HTMLDivElement>(null);
   const credited = creditedAmount(totals, payment);
-  const isAgreed = useTerminal(({ tried }) => tried?.debtor === debtor && tried?.amount === credited);
+  const isAgreed = useTerminal(
+    ({ agreedCredit }) => agreedCredit?.debtor === debtor && agreedCredit?.amount === credited,
+  );
   const question = debtor && !isAgreed && overLimit(debtor, credited);
   // A change of the payment has made the question unnecessary.
   if (isAsking && !question) setAsking(false);
@@ -92,10 +94,10 @@ export default function PaymentDialog({ totals }: { totals: CartTotals }) {
     setError('');
     try {
       refuseHalfTypedDates(entered.current);
-      changeTerminal({ tried: debtor && { debtor, amount: credited } });
+      changeTerminal({ agreedCredit: debtor && { debtor, amount: credited } });
       await completeSale(totals, payment, { approvalNeeded: settings?.requireApprovalForWholesale, customers });
     } catch (reason) {
-      if (reason instanceof ApiError) changeTerminal({ tried: undefined });
+      if (reason instanceof ApiError) changeTerminal({ agreedCredit: undefined });
       setError(refusalMessage(reason, 'Sale failed. Please try again.'));
     }
   }

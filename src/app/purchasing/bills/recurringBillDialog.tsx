@@ -6,7 +6,7 @@ import { Field, FormDialog, Input, latestOf, MoneyField, NumberField, Select, us
 import { createRecurringBill, updateRecurringBill, useRecurringBills } from '../api.ts';
 
 /** Adds a monthly bill, or changes the given one. */
-export function BillDialog({ bill, onClose }: { bill?: RecurringBill; onClose: () => void }) {
+export function RecurringBillDialog({ bill, onClose }: { bill?: RecurringBill; onClose: () => void }) {
   const { data: branches = [] } = useBranches();
   const { data: bills } = useRecurringBills();
   const draft = useDraft(fieldsOf(latestOf(bill, bills)));

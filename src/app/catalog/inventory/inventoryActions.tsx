@@ -11,9 +11,9 @@ import {
   useCategories,
   useEmptiesOnHand,
   useExpiringSoon,
-  useSpoilageRates,
   useSupplierReturns,
   useSuppliers,
+  useTopLosses,
 } from '../api.ts';
 import { CategoriesDialog } from './categoriesDialog.tsx';
 import { ReportMissedLossDialog } from './claims/reportMissedLossDialog.tsx';
@@ -24,7 +24,7 @@ import type { PanelName } from './panels/panels.tsx';
 import { pendingClaims } from './panels/supplierReturns.tsx';
 import { SuppliersDialog } from './suppliersDialog.tsx';
 
-interface ChipRowProps {
+interface InventoryActionsProps {
   products: readonly ProductRecord[];
   stockOf: (product: ProductRecord) => number;
   /** The branch whose stock the list shows. Undefined for all branches together. */
@@ -36,7 +36,7 @@ interface ChipRowProps {
 }
 
 /** The row of buttons above the products. Cashiers have only "Report Loss". */
-export function ChipRow(props: ChipRowProps) {
+export function InventoryActions(props: InventoryActionsProps) {
   const { may } = useAuth();
   const [dialog, setDialog] = useState<'categories' | 'suppliers' | 'loss' | 'import' | 'duplicates'>();
   const { products, stockOf, branchId } = props;
@@ -70,7 +70,7 @@ function ManagerChips({
   onExport,
   onOpen,
   reportLoss,
-}: ChipRowProps & {
+}: InventoryActionsProps & {
   onOpen: (dialog: 'categories' | 'suppliers' | 'import' | 'duplicates') => void;
   reportLoss: ReactNode;
 }) {
@@ -79,7 +79,7 @@ function ManagerChips({
   const { data: suppliers = [] } = useSuppliers();
   const { data: expiring = [] } = useExpiringSoon(true);
   const { data: empties } = useEmptiesOnHand(true);
-  const { data: losses } = useSpoilageRates(true);
+  const { data: losses } = useTopLosses(true);
   const { data: claims } = useSupplierReturns(true);
   const duplicates = useMemo(() => groupDuplicateProducts(products).length, [products]);
   const deposits = depositTotal(empties);

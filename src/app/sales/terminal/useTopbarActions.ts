@@ -5,7 +5,7 @@ import { startAction, useRegisterActions } from './registerActions.tsx';
 import { changeTerminal } from './terminal.ts';
 
 /** Lets buttons outside of the till start its actions, and sends an event that tells whether a register is open. */
-export function useRegisterShortcuts(triggerScan: () => void) {
+export function useTopbarActions(triggerScan: () => void) {
   const { deviceActiveFund, canTransact, isLoading } = useRegisterGate();
   const actions = useLatest(useRegisterActions());
   const isOpen = deviceActiveFund !== null;

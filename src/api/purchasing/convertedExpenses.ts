@@ -13,9 +13,9 @@ import { readGoods, requiredSupplier } from './purchaseOrderForm.ts';
 import { insertOrder, purchaseOrderRecord } from './purchaseOrderRecords.ts';
 
 /** Routes that turn a register's expense for goods into a purchase order, which is paid already. */
-export const conversions = Router();
+export const convertedExpenses = Router();
 
-conversions.post('/convert-from-expense', requireRight('manageBuying'), async (req, res) => {
+convertedExpenses.post('/convert-from-expense', requireRight('manageBuying'), async (req, res) => {
   const { body } = req;
   const time = optionalText(body.expenseTime);
   if (!isNumeric(body.fundId) || !time) refuse(400, 'fundId and expenseTime are required.');
