@@ -15,8 +15,9 @@ import { type ReportRange, soldOrders } from './soldOrders.ts';
 
 const pieces = sql<number>`total(${i.quantity} * ${piecesPerUnit})`;
 const revenue = sql<number>`total(${i.subtotal})`;
-/** SQL: what the sold goods had cost, and the part of it for goods that were returned. */
+/** SQL: what the sold goods had cost, returned ones included. */
 export const costOfGoods = sql<number>`total(${i.costPrice} * ${i.quantity} * ${piecesPerUnit})`;
+/** SQL: what the returned goods had cost. */
 export const costReturned = sql<number>`total(${i.costPrice} * ${i.refundedQty} * ${piecesPerUnit})`;
 
 /** The ten products of which most pieces were sold. */

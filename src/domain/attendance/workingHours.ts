@@ -22,8 +22,9 @@ export interface UsualHours {
 }
 
 /**
- * The hours by which an open clock-in ends when its day is closed for payroll, and which two people exchange in a shift
- * swap.
+ * The hours of somebody's duty, also for people with flexible hours. An open clock-in ends by them when its day is
+ * closed for payroll, and two people exchange them in a shift swap. The time clock and the search for forgotten
+ * clock-outs tell by them when a duty ends.
  */
 export function hoursForDayClose(day: string, { override, weekly, person }: Schedules): WorkingHours {
   return override ?? hoursForOwnWeek(weekdayOf(day), { weekly, person });

@@ -3,7 +3,10 @@ import { Field, FormCard, Input, look, Notice, Select } from '../../ui/index.ts'
 import { useIsPhilippine } from '../api.ts';
 import type { SettingsForm } from './settingsForm.ts';
 
-/** The settings for registered invoices. Hidden for shops abroad, unless they already use them. */
+/**
+ * The settings for registered invoices. Without `DEPLOYMENT_REGION=ph` on the store server, they are hidden, unless an
+ * invoice is chosen as the receipt template.
+ */
 export function BirCompliance({ form: { values, set } }: { form: SettingsForm }) {
   const isPhilippine = useIsPhilippine();
   const template = values.receiptTemplate;

@@ -17,7 +17,7 @@ import { StoreLogo } from './storeLogo.tsx';
 export function StoreSettings({ settings }: { settings: PosSettings }) {
   const form = useDraft(settings, cardOfSetting);
   const accounts = useDraft(accountsById(settings));
-  // A shop in the Philippines can no longer use the standard receipt.
+  // With `DEPLOYMENT_REGION=ph` on the store server, nobody can choose the standard receipt any more.
   if (useIsPhilippine() && form.values.receiptTemplate === 'orvek') form.set({ receiptTemplate: 'bir_nonvat' });
   const save = async () => saveSettings(form.changesOf((values) => values, await getSettings()));
   return (
