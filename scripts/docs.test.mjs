@@ -13,7 +13,9 @@ const words = new Set(files.filter(isSource).flatMap((file) => readFileSync(root
 /** Whether a file or folder exists. Its path may begin anywhere, for example in `src/`. */
 const isThere = (path) => files.some((file) => `/${file}`.endsWith(`/${path.replace(/\/$/, '')}`));
 
-test.each(['architecture.md', 'devices.md', 'toolbox.md'])('files and names mentioned in docs/%s exist', (page) => {
+const pages = ['architecture.md', 'decisions.md', 'devices.md', 'toolbox.md'];
+
+test.each(pages)('files and names mentioned in docs/%s exist', (page) => {
   const text = readFileSync(`${root}docs/${page}`, 'utf8');
   const named = [...text.matchAll(/(`+)(.+?)\1/g)].map(([, , code]) => code);
   const links = [...text.matchAll(/\]\((\w[^):]*)\)/g)].map(([, path]) => path);
