@@ -15,7 +15,7 @@ import { belongsToAccount } from '../frame/changes.ts';
 import { sendCsv } from '../frame/csvFile.ts';
 import { requireAuthenticated, requireRight } from '../frame/guards.ts';
 import { BEGINNING, readHistory } from '../frame/history.ts';
-import { resolveTz } from '../frame/localDays.ts';
+import { timeZoneOf } from '../frame/localDays.ts';
 import { longRead } from '../frame/longRead.ts';
 import { queryNumber, queryText, type RouteRequest } from '../frame/request.ts';
 import { JsonText, type RouteResponse, refuse } from '../frame/response.ts';
@@ -93,7 +93,7 @@ async function readOlder(
   const { data } = await readHistory(req, res, {
     path: '/api/sync/attendance',
     query: { from, to, userId: userId?.toString(), status, limit: limit?.toString() },
-    tz: resolveTz(req.header('x-orvek-tz')),
+    tz: timeZoneOf(req),
     scope: resolveScopedBranchFilter(branchIds),
     since: from ?? BEGINNING,
   });

@@ -10,7 +10,7 @@ import { withoutTransaction } from '../frame/dispatcher.ts';
 import { isImage, optionalText } from '../frame/fields.ts';
 import { requireRight } from '../frame/guards.ts';
 import { readHistory } from '../frame/history.ts';
-import { resolveTz } from '../frame/localDays.ts';
+import { timeZoneOf } from '../frame/localDays.ts';
 import { longRead, tillRead } from '../frame/longRead.ts';
 import { sendMedia } from '../frame/media.ts';
 import { queryNumber, queryText, type RouteRequest } from '../frame/request.ts';
@@ -51,7 +51,7 @@ products.get('/reorder-suggestions', requireRight('manageCatalog'), longRead, as
   const { data } = await readHistory(req, res, {
     path: '/api/sync/reorder-suggestions',
     since: startOfVelocityWindow().toISOString(),
-    tz: resolveTz(req.header('x-orvek-tz')),
+    tz: timeZoneOf(req),
   });
   if (data !== undefined) return res.json<unknown>(data);
   res.json<ReorderSuggestion[]>(await computeReorderSuggestions(req));

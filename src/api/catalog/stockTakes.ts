@@ -12,7 +12,7 @@ import { belongsToAccount, findRow, updateRow } from '../frame/changes.ts';
 import { isNumeric, knownChoice, optionalText } from '../frame/fields.ts';
 import { requireRight } from '../frame/guards.ts';
 import { type History, type HistoryRead, readHistory, withOlder } from '../frame/history.ts';
-import { resolveTz } from '../frame/localDays.ts';
+import { timeZoneOf } from '../frame/localDays.ts';
 import { longRead, tillRead } from '../frame/longRead.ts';
 import { insertOrCorrect } from '../frame/once.ts';
 import { pathId, queryText, type RouteRequest } from '../frame/request.ts';
@@ -75,7 +75,7 @@ stockTakes.get('/', managers, longRead, async (req, res) => {
 
 /** Reads sessions from the store server, because a phone may lack old ones that are finished. */
 function askServer(req: RouteRequest, res: RouteResponse, id: string, query?: HistoryRead['query']): Promise<History> {
-  const tz = resolveTz(req.header('x-orvek-tz'));
+  const tz = timeZoneOf(req);
   return readHistory(req, res, { path: `/api/sync/stock-take-sessions${id}`, query, tz });
 }
 

@@ -13,7 +13,7 @@ import { belongsToAccount, findBySyncId, findRow, insertRow, updateRow } from '.
 import { isNumeric, knownChoice, optionalText } from '../frame/fields.ts';
 import { requireRight } from '../frame/guards.ts';
 import { readHistory, withOlder } from '../frame/history.ts';
-import { resolveTz } from '../frame/localDays.ts';
+import { timeZoneOf } from '../frame/localDays.ts';
 import { type Body, queryNumber, type RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
@@ -44,7 +44,7 @@ supplierReturns.get('/', requireRight('manageCatalog'), async (req, res) => {
   const history = await readHistory(req, res, {
     path: '/api/sync/supplier-returns',
     query: { status, supplierId: supplierId?.toString() },
-    tz: resolveTz(req.header('x-orvek-tz')),
+    tz: timeZoneOf(req),
   });
   res.json<SupplierReturn[]>(withOlder(await claims.limit(MOST), history, 'createdAt').slice(0, MOST));
 });

@@ -14,7 +14,7 @@ import { withoutTransaction } from '../frame/dispatcher.ts';
 import { optionalInstant, optionalText } from '../frame/fields.ts';
 import { requireRight } from '../frame/guards.ts';
 import { BEGINNING, readHistory } from '../frame/history.ts';
-import { resolveTz } from '../frame/localDays.ts';
+import { timeZoneOf } from '../frame/localDays.ts';
 import { longRead, tillRead } from '../frame/longRead.ts';
 import { queryNumber, queryText, type RouteRequest } from '../frame/request.ts';
 import { type RouteResponse, refuse } from '../frame/response.ts';
@@ -98,7 +98,7 @@ customers.get('/ledger/all', longRead, async (req, res) => {
   const { data } = await readHistory(req, res, {
     path: '/api/sync/customer-ledger',
     query: { from: since, cashierId: cashierId?.toString(), deviceId },
-    tz: resolveTz(req.header('x-orvek-tz')),
+    tz: timeZoneOf(req),
     since: since ?? BEGINNING,
   });
   if (data !== undefined) return res.json<unknown>(data);
@@ -147,7 +147,7 @@ async function olderSales(
   if (!oldest) return new Map();
   const { data } = await readHistory(req, res, {
     path: `/api/sync/customers/${Number(req.params.id)}/ledger`,
-    tz: resolveTz(req.header('x-orvek-tz')),
+    tz: timeZoneOf(req),
     since: oldest.createdAt.toISOString(),
   });
   const known: CustomerStatementEntry[] = Array.isArray(data) ? data : [];

@@ -10,7 +10,10 @@ export const LOCAL_TZ_HHMM = '+08:00';
 
 export const getDefaultTz = (): string => LOCAL_TZ_NAME;
 
-/** The zone that a request's `x-orvek-tz` header names. */
+/** The time zone of a request's days: the one that its `x-orvek-tz` header names, or the shop's. */
+export const timeZoneOf = (req: RouteRequest): string => resolveTz(req.header('x-orvek-tz'));
+
+/** Reads the value of an `x-orvek-tz` header. */
 export function resolveTz(raw?: string): string {
   const name = raw?.trim();
   if (!name) return LOCAL_TZ_NAME;

@@ -12,7 +12,7 @@ import { sendCsv } from '../frame/csvFile.ts';
 import { optionalInstant } from '../frame/fields.ts';
 import { requireAuthenticated, requireRight } from '../frame/guards.ts';
 import { readHistory } from '../frame/history.ts';
-import { localDateString, resolveTz } from '../frame/localDays.ts';
+import { localDateString, timeZoneOf } from '../frame/localDays.ts';
 import { longRead } from '../frame/longRead.ts';
 import { queryNumber, queryText, type RouteRequest } from '../frame/request.ts';
 import { type RouteResponse, refuse } from '../frame/response.ts';
@@ -49,7 +49,7 @@ async function readPayroll(
   const branches = await visibleBranches(req, onlyUserId);
   const range = requestedRange(req);
   const asOf = optionalInstant(queryText(req, 'asOf'));
-  const tz = resolveTz(req.header('x-orvek-tz'));
+  const tz = timeZoneOf(req);
   const { dataSource, data } = await readHistory(req, res, {
     path: '/api/sync/payroll',
     query: {

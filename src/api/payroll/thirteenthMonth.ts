@@ -25,7 +25,7 @@ import { sendCsvNamed } from '../frame/csvFile.ts';
 import { withoutTransaction } from '../frame/dispatcher.ts';
 import { requireRight } from '../frame/guards.ts';
 import { readHistory } from '../frame/history.ts';
-import { resolveTz } from '../frame/localDays.ts';
+import { timeZoneOf } from '../frame/localDays.ts';
 import { longRead } from '../frame/longRead.ts';
 import { pathId, queryNumber, queryText, type RouteRequest } from '../frame/request.ts';
 import { type RouteResponse, refuse } from '../frame/response.ts';
@@ -67,7 +67,7 @@ async function readYear(
   const { dataSource, data } = await readHistory(req, res, {
     path: '/api/sync/thirteenth-month',
     query: { year: String(year), branchId: branchId?.toString() },
-    tz: resolveTz(req.header('x-orvek-tz')),
+    tz: timeZoneOf(req),
   });
   const report = data as ThirteenthMonthReport<ItemWithPayout> | undefined;
   return { ...(report ?? (await withPaidOut(req, await compute13thMonthReport(req, year, branchId)))), dataSource };

@@ -14,7 +14,7 @@ import { findRow, updateRow } from '../frame/changes.ts';
 import { withoutTransaction } from '../frame/dispatcher.ts';
 import { isNumeric, optionalText } from '../frame/fields.ts';
 import { requireAuthenticated, requireOwnFund } from '../frame/guards.ts';
-import { resolveTz } from '../frame/localDays.ts';
+import { timeZoneOf } from '../frame/localDays.ts';
 import { isWrongPassword, type VerifiedStaff } from '../frame/passwords.ts';
 import type { RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
@@ -127,7 +127,7 @@ cashFundCloses.post(
         };
         return closeWithReport(work, register.id, undefined, {
           snapshot,
-          htmlReport: overrideReport(snapshot, resolveTz(req.header('x-orvek-tz'))),
+          htmlReport: overrideReport(snapshot, timeZoneOf(req)),
         });
       }),
     );

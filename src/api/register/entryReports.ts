@@ -20,7 +20,7 @@ import type { Expense } from '../../domain/reports/profit.ts';
 import { BRANCH_DENIED, type BranchScope, branchPredicate, requestedBranchScope } from '../frame/branchScope.ts';
 import { belongsToAccount } from '../frame/changes.ts';
 import { requireRight } from '../frame/guards.ts';
-import { parseLocalDayEnd, parseLocalDayStart, queryDay, resolveTz } from '../frame/localDays.ts';
+import { parseLocalDayEnd, parseLocalDayStart, queryDay, timeZoneOf } from '../frame/localDays.ts';
 import { longRead } from '../frame/longRead.ts';
 import { queryNumber, type RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
@@ -97,7 +97,7 @@ interface Range {
 
 function rangeOf(req: RouteRequest): Range {
   const [from, to] = [queryDay(req, 'from'), queryDay(req, 'to')];
-  const tz = resolveTz(req.header('x-orvek-tz'));
+  const tz = timeZoneOf(req);
   return { from: from ? parseLocalDayStart(from, tz) : undefined, to: to ? parseLocalDayEnd(to, tz) : undefined };
 }
 

@@ -13,7 +13,7 @@ import { belongsToAccount, deleteRow, findRow, insertRow, loadParentSyncId, upda
 import { optionalText } from '../frame/fields.ts';
 import { requireOwnFund, requireRight } from '../frame/guards.ts';
 import { BEGINNING, readHistory } from '../frame/history.ts';
-import { parseLocalDayEnd, parseLocalDayStart, resolveTz } from '../frame/localDays.ts';
+import { parseLocalDayEnd, parseLocalDayStart, timeZoneOf } from '../frame/localDays.ts';
 import { tillRead } from '../frame/longRead.ts';
 import { queryNumber, queryText, type RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
@@ -56,7 +56,7 @@ function findReference(work: Work, reference: string, exceptOf?: string) {
 remittance.get('/', tillRead, async (req, res) => {
   const scope = await requestedBranchScope(req);
   if (scope.mode === 'deny') refuse(403, BRANCH_DENIED);
-  const tz = resolveTz(req.header('x-orvek-tz'));
+  const tz = timeZoneOf(req);
   const [from, to, platform, direction, deviceId] = ['from', 'to', 'platform', 'direction', 'deviceId'].map((name) =>
     queryText(req, name),
   );

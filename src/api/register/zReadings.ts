@@ -17,7 +17,7 @@ import { belongsToAccount, findBySyncId, insertRow } from '../frame/changes.ts';
 import { isNumeric, optionalInstant, optionalText } from '../frame/fields.ts';
 import { requireRight } from '../frame/guards.ts';
 import { readHistory } from '../frame/history.ts';
-import { resolveTz } from '../frame/localDays.ts';
+import { timeZoneOf } from '../frame/localDays.ts';
 import type { Body, RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
@@ -34,7 +34,7 @@ const MOST = 200;
 zReadings.get('/', requireRight('seeAllSales'), async (req, res) => {
   const scope = await requestedBranchScope(req);
   if (scope.mode === 'deny') refuse(403, BRANCH_DENIED);
-  const tz = resolveTz(req.header('x-orvek-tz'));
+  const tz = timeZoneOf(req);
   const { data } = await readHistory(req, res, { path: '/api/sync/z-readings', scope, tz });
   if (data) return res.json<unknown>(data);
   const readings = await req.db

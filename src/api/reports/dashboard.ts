@@ -10,7 +10,7 @@ import { notOpenOrder, scopedUserId } from '../frame/branchScope.ts';
 import { belongsToAccount } from '../frame/changes.ts';
 import { requireRight } from '../frame/guards.ts';
 import { BEGINNING, type History, type HistoryRead, readHistory } from '../frame/history.ts';
-import { localDateString, parseLocalDayStart, resolveTz } from '../frame/localDays.ts';
+import { localDateString, parseLocalDayStart, timeZoneOf } from '../frame/localDays.ts';
 import { longRead, tillRead } from '../frame/longRead.ts';
 import { queryNumber, queryText, type RouteRequest } from '../frame/request.ts';
 import type { RouteResponse } from '../frame/response.ts';
@@ -33,7 +33,7 @@ export const dashboard = Router();
  * asks the store server.
  */
 dashboard.get('/zreport-context', tillRead, async (req, res) => {
-  const tz = resolveTz(req.header('x-orvek-tz'));
+  const tz = timeZoneOf(req);
   const { dataSource, data } = await readHistory(req, res, { path: '/api/sync/zreport-context', tz });
   if (data) return res.json<unknown>(data);
   const sold = await req.db

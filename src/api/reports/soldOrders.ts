@@ -8,7 +8,7 @@ import {
   requestedBranchScope,
 } from '../frame/branchScope.ts';
 import { belongsToAccount } from '../frame/changes.ts';
-import { isDuring, type Period, queryDay, resolveTz } from '../frame/localDays.ts';
+import { isDuring, type Period, queryDay, timeZoneOf } from '../frame/localDays.ts';
 import type { RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import type { Work } from '../frame/work.ts';
@@ -29,7 +29,7 @@ export async function reportRange(req: RouteRequest): Promise<ReportRange> {
 export const requestedPeriod = (req: RouteRequest): Period => ({
   from: queryDay(req, 'from'),
   to: queryDay(req, 'to'),
-  tz: resolveTz(req.header('x-orvek-tz')),
+  tz: timeZoneOf(req),
 });
 
 /** SQL: the sales in the range of a report. A refunded sale has its whole total; a voided one is left out. */

@@ -2,7 +2,7 @@ import type { Statements } from '../../database/database.ts';
 import { IDS_PER_DEVICE } from '../../database/rowIds.ts';
 import { CLOCK_TOLERANCE_MS, formatLocalDate, formatPrintedDateTime } from '../../domain/dates.ts';
 import type { NotificationItem } from '../../domain/reports/reminders.ts';
-import { resolveTz } from '../frame/localDays.ts';
+import { timeZoneOf } from '../frame/localDays.ts';
 import type { RouteRequest } from '../frame/request.ts';
 
 /**
@@ -32,7 +32,7 @@ export async function clockReminder(req: RouteRequest, now: Date): Promise<Notif
   if (req.host.deviceNumber !== 0) return [];
   const last = await lastSaleInFuture(req.sql, now.getTime(), req.orvekAccountId);
   if (!last) return [];
-  const written = (time: Date | number) => formatPrintedDateTime(time, resolveTz(req.header('x-orvek-tz')));
+  const written = (time: Date | number) => formatPrintedDateTime(time, timeZoneOf(req));
   return [
     {
       id: 'clock:server',

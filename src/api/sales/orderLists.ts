@@ -12,7 +12,7 @@ import {
 import { BRANCH_DENIED, branchPredicate, notOpenOrder, requestedBranchScope } from '../frame/branchScope.ts';
 import { belongsToAccount } from '../frame/changes.ts';
 import { BEGINNING, type History, readHistory } from '../frame/history.ts';
-import { isDuring, type Period, resolveTz } from '../frame/localDays.ts';
+import { isDuring, type Period, timeZoneOf } from '../frame/localDays.ts';
 import { longRead, longReadUnless } from '../frame/longRead.ts';
 import { queryText, type RouteRequest } from '../frame/request.ts';
 import { JsonText, refuse } from '../frame/response.ts';
@@ -99,7 +99,7 @@ async function countOrders(work: Work, where: SQL | undefined): Promise<number> 
 async function chosenOrders(req: RouteRequest) {
   const scope = await requestedBranchScope(req);
   if (scope.mode === 'deny') refuse(403, BRANCH_DENIED);
-  const tz = resolveTz(req.header('x-orvek-tz'));
+  const tz = timeZoneOf(req);
   const [from, to, cashierId, deviceId] = ['from', 'to', 'cashierId', 'deviceId'].map((key) => queryText(req, key));
   return {
     where: and(

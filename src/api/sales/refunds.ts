@@ -27,7 +27,7 @@ import { findRow, insertRow, newSyncId, updateRow } from '../frame/changes.ts';
 import { withoutTransaction } from '../frame/dispatcher.ts';
 import { knownChoice, optionalText } from '../frame/fields.ts';
 import { requireOwnFund } from '../frame/guards.ts';
-import { localDateString, resolveTz } from '../frame/localDays.ts';
+import { localDateString, timeZoneOf } from '../frame/localDays.ts';
 import { claimOnce } from '../frame/once.ts';
 import type { RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
@@ -139,7 +139,7 @@ async function refuseVoid(req: RouteRequest, order: StoredOrder): Promise<void> 
     refuse(409, "This order has already been refunded — void isn't available once any refund activity exists.");
   }
   await refuseForeignBranch(req, order);
-  const tz = resolveTz(req.header('x-orvek-tz'));
+  const tz = timeZoneOf(req);
   if (localDateString(order.createdAt, tz) !== localDateString(new Date(), tz)) {
     refuse(409, 'Only same-day orders can be voided. Use Refund for an order from a previous day.');
   }
