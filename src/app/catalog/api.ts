@@ -135,21 +135,19 @@ export const useHasStock = (branchIds: readonly number[]): boolean[] =>
   );
 
 /** Products that have expired or expire within a week, the earliest date first. Needs the right `manageCatalog`. */
-export const useExpiringSoon = (enabled: boolean) =>
+export const useExpiringSoon = () =>
   useQuery({
     queryKey: ['expiringSoon'],
     queryFn: () => get<ExpiringProduct[]>('/api/products/expiring-soon?withinDays=7'),
-    enabled,
   });
 /** Empty bottles and crates for which suppliers pay a deposit back. Needs the right `manageCatalog`. */
-export const useEmptiesOnHand = (enabled: boolean) =>
+export const useEmptiesOnHand = () =>
   useQuery({
     queryKey: ['emptiesOnHand'],
     queryFn: () => get<EmptiesOnHandGroup[]>('/api/products/empties-on-hand'),
-    enabled,
   });
 /** The products with the largest losses in the last 30 days, with a total. Needs the right `manageCatalog`. */
-export const useTopLosses = (enabled: boolean) =>
+export const useTopLosses = () =>
   useQuery({
     queryKey: ['spoilageRates'],
     queryFn: async () => {
@@ -158,13 +156,12 @@ export const useTopLosses = (enabled: boolean) =>
       const shown = { products: items.length, value: sum(items, ({ totalLossValue }) => totalLossValue) };
       return { items, total: total ?? shown };
     },
-    enabled,
   });
 /**
  * Claims against suppliers, the newest first, with all pending ones, however old they are. Needs the right
  * `manageCatalog`.
  */
-export const useSupplierReturns = (enabled: boolean) =>
+export const useSupplierReturns = () =>
   useQuery({
     queryKey: ['supplierReturns'],
     queryFn: async () => {
@@ -175,7 +172,6 @@ export const useSupplierReturns = (enabled: boolean) =>
       const known = new Set(newest.map(({ id }) => id));
       return [...newest, ...pending.filter(({ id }) => !known.has(id))];
     },
-    enabled,
   });
 
 /**

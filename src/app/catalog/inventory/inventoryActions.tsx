@@ -77,10 +77,10 @@ function ManagerChips({
   const [, goTo] = useLocation();
   const { data: categories = [] } = useCategories();
   const { data: suppliers = [] } = useSuppliers();
-  const { data: expiring = [] } = useExpiringSoon(true);
-  const { data: empties } = useEmptiesOnHand(true);
-  const { data: losses } = useTopLosses(true);
-  const { data: claims } = useSupplierReturns(true);
+  const { data: expiring = [] } = useExpiringSoon();
+  const { data: empties } = useEmptiesOnHand();
+  const { data: losses } = useTopLosses();
+  const { data: claims } = useSupplierReturns();
   const duplicates = useMemo(() => groupDuplicateProducts(products).length, [products]);
   const deposits = depositTotal(empties);
 

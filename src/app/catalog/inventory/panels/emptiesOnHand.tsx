@@ -10,7 +10,7 @@ export const depositTotal = (groups: readonly EmptiesOnHandGroup[] = []) =>
   sum(groups, ({ totalDepositValue }) => totalDepositValue);
 
 export function EmptiesOnHandPanel({ onHide }: { onHide: () => void }) {
-  const empties = useEmptiesOnHand(true);
+  const empties = useEmptiesOnHand();
   const { data: groups } = empties;
   return (
     <Panel

@@ -21,7 +21,7 @@ export function ExpiringSoonPanel({
   onAdjust: (product: ProductRecord) => void;
   onHide: () => void;
 }) {
-  const expiring = useExpiringSoon(true);
+  const expiring = useExpiringSoon();
   const [returned, setReturned] = useState<ProductRecord>();
   const productOf = (id: number) => products.find((product) => product.id === id);
   const withProduct = (id: number, act: (product: ProductRecord) => void) => {

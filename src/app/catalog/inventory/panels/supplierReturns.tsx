@@ -12,7 +12,7 @@ export const pendingClaims = (claims: readonly SupplierReturn[] = []) =>
   claims.filter(({ status }) => status === 'pending');
 
 export function SupplierReturnsPanel({ onHide }: { onHide: () => void }) {
-  const claims = useSupplierReturns(true);
+  const claims = useSupplierReturns();
   const pending = pendingClaims(claims.data);
   const [settling, setSettling] = useState<SupplierReturn>();
   const [printing, setPrinting] = useState<readonly SupplierReturn[]>();

@@ -7,7 +7,7 @@ import { useTopLosses } from '../../api.ts';
 import { Panel, panelListHeight } from './panel.tsx';
 
 export function TopLossesPanel({ onHide }: { onHide: () => void }) {
-  const losses = useTopLosses(true);
+  const losses = useTopLosses();
   const total = losses.data?.total;
   return (
     <Panel
