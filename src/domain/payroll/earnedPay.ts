@@ -2,7 +2,7 @@ import { sum, withoutRoundingNoise } from '../numbers.ts';
 import type { PayType } from '../store/staff.ts';
 import { type ApprovedHours, entriesBetween, type PayRecords, type PayRules, type WorkedPeriod } from './payRecords.ts';
 import type { PayrollItem } from './payroll.ts';
-import { grossSalary, holidayPremiums, monthlyRatePerDay, overtimeOf, wageOf } from './wages.ts';
+import { grossSalary, holidayPremiums, monthlyRatePerDay, overtimeOf, type Wage, wageOf } from './wages.ts';
 import type { WorkedTime } from './workedTime.ts';
 
 const EARNED = [
@@ -51,8 +51,12 @@ export function computeEarnedPay(
 ): EarnedPay {
   const { person } = records;
   const wage = wageOf(records, payType);
+  // For days other than a pay period, a monthly rate pays each day of work, as a daily rate does. The payslip still
+  // shows the monthly rate.
+  const isPaidByDay = wage.type === 'monthly' && period.isRange;
+  const wageForWork: Wage = isPaidByDay ? { ...wage, type: 'daily', rate: monthlyRatePerDay(wage) } : wage;
   const approved = approvedHoursIn(records, period, 'overtime');
-  const overtime = overtimeOf(approved, worked, wage, person, rules, period.isRange);
+  const overtime = overtimeOf(approved, worked, wageForWork, person, rules);
   const offsetHours = sum(approvedHoursIn(records, period, 'offset'), ({ hours }) => hours);
   const holidays = holidayPremiums(worked, wage, person, rules);
   const isMissed = wage.type === 'monthly' && !person.isFlexibleHours;
@@ -77,7 +81,7 @@ export function computeEarnedPay(
     halfDayDeductionAmount: isMissed ? 0.5 * worked.halfDays * monthlyRatePerDay(wage) : 0,
     paidLeaveCount: worked.paidLeave,
     unpaidLeaveCount: worked.unpaidLeave,
-    grossSalary: grossSalary(worked, wage, person, period.isRange),
+    grossSalary: grossSalary(worked, wageForWork, person),
     ...(isMissed && !period.isRange && worked.part && { partOfPeriod: worked.part }),
     otHoursInPeriod: overtime.hours,
     otPay: overtime.pay,

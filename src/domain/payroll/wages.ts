@@ -44,21 +44,20 @@ export const monthlyRatePerDay = ({ rate, daysPerMonth }: Wage): number => rate 
 /**
  * The pay for the worked time, before additions and deductions. A monthly rate is already reduced by the missed days.
  */
-export function grossSalary(worked: WorkedTime, wage: Wage, { isFlexibleHours }: PaidPerson, isRange = false): number {
+export function grossSalary(worked: WorkedTime, wage: Wage, { isFlexibleHours }: PaidPerson): number {
   const { days, halfDays, paidLeave, absences, unpaidLeave, part } = worked;
   if (isFlexibleHours) return (sum(days, ({ creditedMinutes }) => creditedMinutes) / 60) * wage.hourly;
-  const paidDays = days.length - 0.5 * halfDays + paidLeave;
   switch (wage.type) {
     case 'hourly':
       return (sum(days, ({ minutes }) => minutes) / 60 + paidLeave * wage.hoursPerDay) * wage.rate;
     case 'daily':
-      return paidDays * wage.rate;
+      return (days.length - 0.5 * halfDays + paidLeave) * wage.rate;
     case 'monthly':
       // A pay period usually pays the whole rate, however short it is.
-      return isRange
-        ? paidDays * monthlyRatePerDay(wage)
-        : wage.rate * (part ? part.workdays / part.of : 1) -
-            (0.5 * halfDays + absences + unpaidLeave) * monthlyRatePerDay(wage);
+      return (
+        wage.rate * (part ? part.workdays / part.of : 1) -
+        (0.5 * halfDays + absences + unpaidLeave) * monthlyRatePerDay(wage)
+      );
     default:
       // Records from other devices may have an unknown pay type.
       return 0;
@@ -98,12 +97,11 @@ export function overtimeOf(
   wage: Wage,
   person: PaidPerson,
   { holidays, overtimeMultiplier }: PayRules,
-  isRange = false,
 ): Overtime {
   const overtime: Overtime = { hours: 0, pay: 0, hoursInGross: 0 };
   if (approved.length === 0) return overtime;
   const workedOn = new Map(days.map((worked) => [worked.day, worked]));
-  const inGross = new Map(days.map((worked) => [worked.day, overtimeInGross(worked, wage, person, isRange)]));
+  const inGross = new Map(days.map((worked) => [worked.day, overtimeInGross(worked, wage, person)]));
   for (const { day, hours, multiplier } of approved) {
     const ofDay = resolveHoliday(holidays, day, workedOn.get(day)?.branchId ?? person.branchId)?.multiplier ?? 1;
     const perHour = (multiplier ?? overtimeMultiplier) * ofDay;
@@ -119,13 +117,12 @@ export function overtimeOf(
 }
 
 /** The hours of a day that the gross salary already pays although they are outside the usual hours. */
-function overtimeInGross(worked: WorkedDay, wage: Wage, { isFlexibleHours }: PaidPerson, isRange: boolean): number {
+function overtimeInGross(worked: WorkedDay, wage: Wage, { isFlexibleHours }: PaidPerson): number {
   // With flexible hours, any hour can be overtime that is already paid.
   if (isFlexibleHours) return worked.creditedMinutes / 60;
   if (wage.type === 'hourly') {
     return wage.hasHours ? minutesOutside(worked) / 60 : Math.max(0, worked.minutes / 60 - wage.hoursPerDay);
   }
-  const isPaidByDay = wage.type === 'daily' || isRange;
   const isDayOff = wage.hasHours && totalShiftMinutesOf(worked.shifts) === 0;
-  return isPaidByDay && isDayOff ? wage.hoursPerDay : 0;
+  return wage.type === 'daily' && isDayOff ? wage.hoursPerDay : 0;
 }
