@@ -1,6 +1,6 @@
 import { groupedPesos, pesos } from '../money.ts';
 import { isCovered, TOLERANCE } from './payments.ts';
-import { isAnyReceived, type ListedOrder, type PurchaseOrder } from './purchaseOrders.ts';
+import type { ListedOrder, PurchaseOrder } from './purchaseOrders.ts';
 
 type Owed = Pick<PurchaseOrder, 'totalCost' | 'amountPaid' | 'amountToApprove'>;
 type Paid = Owed & Pick<PurchaseOrder, 'paymentStatus'>;
@@ -83,9 +83,11 @@ export function overpaidText({
   totalCost,
   amountPaid,
   amountToApprove,
-}: Owed & Pick<PurchaseOrder, 'status' | 'expenseCategory'>): string | false {
+  receivedAt,
+}: Owed & Pick<PurchaseOrder, 'status' | 'expenseCategory' | 'receivedAt'>): string | false {
   const excess = amountPaid + (amountToApprove ?? 0) - totalCost;
-  const isOver = isAnyReceived(status) || status === 'cancelled';
+  // An order gets its received day when nothing is missing, but stays "partially_received" until somebody completes it.
+  const isOver = !!receivedAt || status === 'received' || status === 'cancelled';
   const owed = expenseCategory ? 'the bill says' : isOver ? 'the received goods cost' : 'the order says';
   return excess >= TOLERANCE && `${groupedPesos(excess)} more was paid than ${owed}.`;
 }
