@@ -58,6 +58,8 @@ test.each([
   ['-', 0, '-'],
   ['12', 5, '5'],
   ['12', 0, '0'],
+  ['0.3333333', 0.3333333, '0.3333333'],
+  ['', 21.2 * 24, '508.8'],
 ])('a field in which %j was typed and whose value is %j shows %j', (typed, value, text) => {
   expect(numberFieldText(typed, value)).toBe(text);
 });

@@ -36,9 +36,11 @@ export function fieldNumber(text: string, { empty = 0, least = -Infinity, most =
   return number < least ? empty : Math.min(number, most);
 }
 
-/** The text that a number field shows: what was typed if it means `value` ("2."), else the value itself. */
+/**
+ * The text that a number field shows: what was typed if it means `value` ("2."), else the value without rounding noise.
+ */
 export function numberFieldText(typed: string, value: number, meaning?: Parameters<typeof fieldNumber>[1]): string {
-  return fieldNumber(typed, meaning) === value ? typed : String(value);
+  return fieldNumber(typed, meaning) === value ? typed : String(withoutRoundingNoise(value));
 }
 
 /** Reads a number, or a text that is one. Anything else is 0. */

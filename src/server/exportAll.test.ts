@@ -38,7 +38,7 @@ test('an administrator gets all of the shop as tables, without secrets, formulas
   const row = { orvekAccountId: 2, branchId: branchId!, syncId: 'row' };
   const openTime = new Date('2026-12-23T07:30+08:00');
   await shop.db.insert(cashFundsTable).values({ ...row, userId: 1, userName: 'Ben', date: '2026-12-22', openTime });
-  const sale = { refNumber: 'V-1', total: '95', ewalletAccountSyncId: 'counter-phone' };
+  const sale = { refNumber: 'V-1', total: '95.10000000000001', ewalletAccountSyncId: 'counter-phone' };
   await shop.db.insert(ordersTable).values({ ...row, ...sale, voidedAt: openTime });
   await shop.db.insert(customerLedgerTable).values({ ...row, customerId, type: 'charge', amount: '250.5' });
 
@@ -56,7 +56,7 @@ test('an administrator gets all of the shop as tables, without secrets, formulas
   expect(texts.get('users.csv')).toMatch(/Ben Peña/);
   for (const name of ['bir-terminals.csv', 'settings.csv']) expect(texts.get(name)).toContain(',2031-12-23,');
   expect(texts.get('cash-funds.csv')).toMatch(/,2026-12-23,.*,2026-12-23 07:30:00,/);
-  expect(texts.get('orders.csv')).toMatch(/,V-1,voided,95,.*,counter-phone,/);
+  expect(texts.get('orders.csv')).toMatch(/,V-1,voided,95\.1,.*,counter-phone,/);
   expect(texts.get('customers.csv')).toMatch(/,Balance\r\n.*,Our customer,.*,250\.50\r\n$/);
   expect([...texts.values()].join()).not.toMatch(/\$2[aby]\$|hash|token|their/i);
 

@@ -27,6 +27,7 @@ import { PUSHED_TABLES } from '../database/sync/steps.ts';
 import { csvCell } from '../domain/csv.ts';
 import { balanceOf } from '../domain/customers/customers.ts';
 import { utcDay } from '../domain/dates.ts';
+import { withoutRoundingNoise } from '../domain/numbers.ts';
 import { capitalized } from '../domain/texts.ts';
 import { StreamedAnswer } from './requests.ts';
 
@@ -166,8 +167,16 @@ function writerOf(column: Column): (value: SqlValue) => string {
 }
 
 function writeText(value: SqlValue): string {
-  return String(value ?? '').replace(/data:image\/[^"\s]*/g, '(picture)');
+  return String(value ?? '')
+    .replace(/data:image\/[^"\s]*/g, '(picture)')
+    .replace(NOISY_NUMBER, (number) => String(withoutRoundingNoise(Number(number))));
 }
+
+/**
+ * Matches numbers with rounding noise, such as 508.79999999999995, also within JSON. They have at least 16 digits.
+ * Shorter numbers don't match, because they may be reference numbers.
+ */
+const NOISY_NUMBER = /-?(?=[\d.]{17})\d+\.\d{7,}(e-\d+)?/g;
 
 function writeDay(time: SqlValue): string {
   return localTime(Number(time)).slice(0, 10);

@@ -1,5 +1,6 @@
 import { and, eq, inArray, isNull, or, sql } from 'drizzle-orm';
 import { closingReportsTable as r, cashFundsTable as t } from '../../database/schema/index.ts';
+import { toCentavos } from '../../domain/money.ts';
 import type { StoredClose } from '../../domain/register/closingReport.ts';
 import { allOpenings, currentOpenings, type EwalletAccountStatus } from '../../domain/register/register.ts';
 import { belongsToAccount } from '../frame/changes.ts';
@@ -19,7 +20,7 @@ export async function ewalletAccountStatus(
   const holder = holders?.get(accountId ?? '');
   return {
     accountId,
-    handoffBalance: last?.balance ?? null,
+    handoffBalance: last ? toCentavos(last.balance) / 100 : null,
     handoffSource: last?.source ?? null,
     lastClosedAt: last?.at ?? null,
     lastCashierName: last?.cashierName ?? null,

@@ -185,7 +185,7 @@ test('an e-wallet account is taken over with its balance at the last hand-off or
   };
   const accounts = [
     { accountId: 'maya', expected: 60, actual: 60 },
-    { accountId: 'gcash', expected: 840, actual: null },
+    { accountId: 'gcash', expected: 839.9999999999999, actual: null },
   ];
   await close(second, 1000, { expectedEwallet: 900, actualEwallet: 60, ewalletAccounts: accounts });
   const afterNoon = {

@@ -1,7 +1,14 @@
 import { ChevronDown, Eye, EyeOff } from 'lucide-react';
 import { type ComponentProps, createContext, type ReactNode, useContext, useId, useState } from 'react';
 import { currencySymbol } from '../../domain/money.ts';
-import { fieldNumber, type NumberRules, numberFieldText, readNumber, typedNumber } from '../../domain/numbers.ts';
+import {
+  fieldNumber,
+  type NumberRules,
+  numberFieldText,
+  readNumber,
+  typedNumber,
+  withoutRoundingNoise,
+} from '../../domain/numbers.ts';
 import { cx, look } from './classes.ts';
 import { EmojiText, ErrorLine } from './text.tsx';
 import { toast } from './toast.tsx';
@@ -199,7 +206,8 @@ export function NumericInput({
     /** Starts without text if the value is `empty`, so that the placeholder can be read. */
     blank?: boolean;
   }) {
-  const [typed, setTyped] = useState(blank && value === empty ? '' : String(value));
+  const shown = String(withoutRoundingNoise(value));
+  const [typed, setTyped] = useState(blank && value === empty ? '' : shown);
   const text = numberFieldText(typed, value, { empty, least, most });
   if (text !== typed) setTyped(text);
   const Shape = money ? MoneyField : NumberField;
@@ -208,7 +216,7 @@ export function NumericInput({
     const number = readNumber(text);
     if (number === undefined || number === value) return;
     if (number > most) toast(`${text} is too high. The highest number here is ${most}.`, { atTop: true });
-    setTyped(String(value));
+    setTyped(shown);
   }
 
   return (

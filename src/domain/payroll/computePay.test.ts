@@ -158,7 +158,7 @@ test('percentage adjustments apply to the gross pay including overtime, offset h
     clocked: clocked('11 08:00-16:00', '12 08:00-18:00'),
     approved: [
       { day: '2026-06-11', type: 'offset', hours: 1, multiplier: null },
-      { day: '2026-06-12', type: 'overtime', hours: 2, multiplier: null },
+      ...[0.6, 0.7, 0.7].map((hours) => ({ day: '2026-06-12', type: 'overtime' as const, hours, multiplier: null })),
     ],
     adjustments: [
       { ...loan, id: 2, name: 'Tax', amountType: 'percentage', amount: '10' },

@@ -8,7 +8,7 @@ import {
   totalShiftMinutesOf,
 } from '../attendance/shifts.ts';
 import { earliest, formatLocalDate, isCalendarDay } from '../dates.ts';
-import { sum } from '../numbers.ts';
+import { sum, withoutRoundingNoise } from '../numbers.ts';
 import { clockedDuring, requiredHoursOf, shiftsOf } from './clockedDays.ts';
 import { deductedMinutes } from './deductedMinutes.ts';
 import {
@@ -191,7 +191,7 @@ export function dailyBreakdown(
   }
   for (const { day, hours } of overtime) {
     const first = entries.find(({ date }) => date === day);
-    if (first) first.otHours = (first.otHours ?? 0) + hours;
+    if (first) first.otHours = withoutRoundingNoise((first.otHours ?? 0) + hours);
   }
   return entries;
 }

@@ -41,10 +41,12 @@ test('a product that is added again stays one line', () => {
 });
 
 test.each([
-  ['the known cost is converted', 12, 288, 12],
-  ['a typed cost stays', 300, 300, 300],
-])('%s if a line is switched to cases and back', (_, unitCost, byCase, byPiece) => {
-  const [line] = addProducts([], [soap]);
-  const wholesale = withOrderMode({ ...line!, unitCost }, soap, 'wholesale');
-  expect([wholesale.unitCost, withOrderMode(wholesale, soap, 'retail').unitCost]).toEqual([byCase, byPiece]);
+  ['the known cost is converted', 12, 12, 288, 12],
+  ['the known cost is converted to whole centavos', 21.2004, 21.2004, 508.81, 21.2004],
+  ['a typed cost stays', 12, 300, 300, 300],
+])('%s if a line is switched to cases and back', (_, costPrice, unitCost, byCase, byPiece) => {
+  const product = { ...soap, costPrice };
+  const [line] = addProducts([], [product]);
+  const wholesale = withOrderMode({ ...line!, unitCost }, product, 'wholesale');
+  expect([wholesale.unitCost, withOrderMode(wholesale, product, 'retail').unitCost]).toEqual([byCase, byPiece]);
 });

@@ -1,4 +1,6 @@
 import type { ProductRecord } from '../catalog/products.ts';
+import { toCentavos } from '../money.ts';
+import { withoutRoundingNoise } from '../numbers.ts';
 import type { PurchaseOrderItem } from './purchaseOrders.ts';
 import { matchOrderedLines } from './receiving.ts';
 
@@ -23,7 +25,7 @@ export function addProducts(items: Items, products: readonly ProductRecord[]): P
   const lines = [...items];
   for (const product of products) {
     const [line] = matchOrderedLines(lines, [{ productId: product.id }]);
-    if (line) lines[lines.indexOf(line)] = { ...line, quantity: (line.quantity || 1) + 1 };
+    if (line) lines[lines.indexOf(line)] = { ...line, quantity: withoutRoundingNoise((line.quantity || 1) + 1) };
     else lines.push(lineOf(product, 1));
   }
   return lines;
@@ -35,7 +37,7 @@ export const withProduct = ({ quantity }: PurchaseOrderItem, product: ProductRec
 
 /**
  * Switches a line between pieces and wholesale units. The quantity stays. The cost is converted, unless somebody has
- * typed another cost.
+ * typed another cost. The cost of a wholesale unit is in whole centavos, as on a bill.
  */
 export function withOrderMode(
   line: PurchaseOrderItem,
@@ -43,7 +45,7 @@ export function withOrderMode(
   orderMode: PurchaseOrderItem['orderMode'],
 ): PurchaseOrderItem {
   const packsPerUnit = product.packsPerUnit || 1;
-  const [piece, unit] = [product.costPrice, product.costPrice * packsPerUnit];
+  const [piece, unit] = [product.costPrice, toCentavos(product.costPrice * packsPerUnit) / 100];
   const [before, after] = orderMode === 'wholesale' ? [piece, unit] : [unit, piece];
   const unitCost = Math.abs(line.unitCost - before) < 0.01 ? after : line.unitCost;
   return { ...line, orderMode, unitCost, packsPerUnit, wholesaleUnit: product.wholesaleUnit || 'box' };

@@ -58,7 +58,7 @@ test('the CSV file of a report has all rows', () => {
   const products = buildReportTable('products', 'none', [soap as ProductSalesRow]);
   const table = chooseColumns('products', products, ['product', 'revenue']);
   expect(reportCsv(table)).toBe('"Product","Revenue"\r\n"Soap ""Mild""","30.1"\r\n"1 products","30.1"');
-  const partlyRefunded = { createdAt: '2026-12-20', total: 30.3, refundedTotal: 10.1 } as ReportSale;
+  const partlyRefunded = { createdAt: '2026-12-20', total: 30.304, refundedTotal: 10.1 } as ReportSale;
   expect(reportCsv(chooseColumns('sales', buildReportTable('sales', 'none', [partlyRefunded]), ['net']))).toBe(
     '"Net"\r\n"20.2"\r\n"20.2"',
   );

@@ -1,7 +1,7 @@
 import { csvCell } from '../csv.ts';
 import { shopFormat } from '../dates.ts';
 import { groupedBy } from '../groups.ts';
-import { formatSignedMoney } from '../money.ts';
+import { formatSignedMoney, toCentavos } from '../money.ts';
 import { roundToHundredths, sum, withoutRoundingNoise } from '../numbers.ts';
 import type { RegisterExpenseRow } from '../register/register.ts';
 import { hasMoved, type RemittanceTransaction } from '../register/remittance.ts';
@@ -327,10 +327,15 @@ export function reportFileName(name: ReportDataset, group: string, { from, to }:
   return `orvek-${name}${by}-${`${from}_${to}`.replaceAll('-', '')}.csv`;
 }
 
-/** Writes a table as CSV, each cell in quotes. */
+/**
+ * Writes a table as CSV, each cell in quotes. Amounts are in whole centavos, as on the screen. So the rows may add up
+ * to a few centavos more or less than the total.
+ */
 export function reportCsv({ header, rows, footer }: ReportTable): string {
+  const written = (cell: Cell, at: number) =>
+    csvCell(header[at]?.money && typeof cell === 'number' ? toCentavos(cell) / 100 : cell, 'always');
   return [header.map(({ label }) => label), ...rows, ...(footer ? [footer] : [])]
-    .map((cells) => cells.map((cell) => csvCell(cell, 'always')).join(','))
+    .map((cells) => cells.map(written).join(','))
     .join('\r\n');
 }
 

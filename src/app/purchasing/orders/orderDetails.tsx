@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { formatDay } from '../../../domain/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
+import { withoutRoundingNoise } from '../../../domain/numbers.ts';
 import { paymentMethodLabel, paymentStatusLabel, splitText, wholesaleText } from '../../../domain/purchasing/labels.ts';
 import {
   hasDeliveryToApprove,
@@ -145,7 +146,7 @@ function PurchaseOrderLineRow({ line }: { line: ShownLine }) {
         ) : (
           <>
             <b className={cx('font-semibold', differenceTone(received, quantity))}>{received}</b>
-            {received > 0 && below(`=${received * packs} units`)}
+            {received > 0 && below(`=${withoutRoundingNoise(received * packs)} units`)}
             {line.arrivals.some(({ isDeleted }) => isDeleted) && (
               <span className="block text-xs leading-4 text-danger">deleted product, not in stock</span>
             )}

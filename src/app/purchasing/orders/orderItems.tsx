@@ -3,7 +3,7 @@ import { indexBarcodes } from '../../../domain/catalog/barcodes.ts';
 import { allBarcodes, type ProductRecord } from '../../../domain/catalog/products.ts';
 import { stockText } from '../../../domain/catalog/stockSummary.ts';
 import { formatMoney } from '../../../domain/money.ts';
-import { countOf, numberOrZero } from '../../../domain/numbers.ts';
+import { countOf, numberOrZero, withoutRoundingNoise } from '../../../domain/numbers.ts';
 import { addProducts, withOrderMode, withProduct } from '../../../domain/purchasing/orderItems.ts';
 import { orderedCost } from '../../../domain/purchasing/orderTotals.ts';
 import type { PurchaseOrderItem } from '../../../domain/purchasing/purchaseOrders.ts';
@@ -311,7 +311,7 @@ function AboutLine({
             onChange={(mode) => onChange(withOrderMode(line, product, mode))}
           />
           {isWholesale && line.quantity > 0 && (
-            <span className="money">= {line.quantity * packsPerUnit} units to stock</span>
+            <span className="money">= {withoutRoundingNoise(line.quantity * packsPerUnit)} units to stock</span>
           )}
         </>
       )}

@@ -2,7 +2,7 @@ import { type ReactNode, useMemo, useState } from 'react';
 import type { ProductRecord } from '../../../domain/catalog/products.ts';
 import { formatDay, formatDayAndTime } from '../../../domain/dates.ts';
 import { formatMoney, formatSignedMoney } from '../../../domain/money.ts';
-import { numberOrZero } from '../../../domain/numbers.ts';
+import { numberOrZero, withoutRoundingNoise } from '../../../domain/numbers.ts';
 import {
   changeDeliveryRow,
   costChanges,
@@ -304,7 +304,7 @@ function DeliveryLine({
               receivedQty !== missingQuantity(orderedQty, arrivals) && 'border-amber! bg-amber-soft! text-amber',
             )}
           />
-          {isWholesale && receivedQty > 0 && below(`=${receivedQty * packs} units`)}
+          {isWholesale && receivedQty > 0 && below(`=${withoutRoundingNoise(receivedQty * packs)} units`)}
         </span>
       </Td>
       <Td number className={cell}>
