@@ -1,4 +1,4 @@
-import type { ReceiptTemplate } from '../../../domain/store/settings.ts';
+import type { PosSettings, ReceiptTemplate } from '../../../domain/store/settings.ts';
 import { Field, FormCard, Input, look, Notice, Select } from '../../ui/index.ts';
 import { useIsPhilippine } from '../api.ts';
 import type { SettingsForm } from './settingsForm.ts';
@@ -21,7 +21,7 @@ export function BirCompliance({ form: { values, set } }: { form: SettingsForm })
       }
     >
       <div className="grid grid-cols-2 gap-4 phone:grid-cols-1 *:col-span-full">
-        <Field label="Receipt Template">
+        <Field label="Receipt Template" hint={vatContradiction(values)}>
           <Select
             options={isPhilippine ? invoices : [{ value: 'orvek', label: 'Orvek Standard (current)' }, ...invoices]}
             value={template}
@@ -83,6 +83,14 @@ export function BirCompliance({ form: { values, set } }: { form: SettingsForm })
       </div>
     </FormCard>
   );
+}
+
+/** The hint if the chosen invoice and the VAT Rate don't fit together. Undefined if they do. */
+function vatContradiction({ receiptTemplate, vatRate }: PosSettings): string | undefined {
+  if (receiptTemplate === 'bir_nonvat' && vatRate > 0) {
+    return `The VAT Rate is ${vatRate}%. If your business is registered for VAT, choose the VAT invoice. If it isn't, set the rate to 0.`;
+  }
+  if (receiptTemplate === 'bir_vat' && vatRate === 0) return 'The VAT Rate is 0, so these invoices show no VAT.';
 }
 
 const invoices: { value: ReceiptTemplate; label: string }[] = [
