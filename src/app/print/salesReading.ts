@@ -23,11 +23,14 @@ interface ReadingData {
 export function salesReading({ kind, reading, openTime, cashierName, settings, min }: ReadingData): string {
   const now = formatPrintedDateTime(Date.now());
   const isZ = kind === 'Z';
+  // The shop may have entered these only for its invoices, under BIR Compliance.
+  const tin = settings?.storeTin || settings?.birTin;
+  const address = settings?.storeAddress || settings?.birAddress;
   const body = html`
 <h1>${settings?.storeName ?? 'Orvek POS'}</h1>
-${settings?.storeTin && html`<p>TIN: ${settings.storeTin}</p>`}
+${tin && html`<p>TIN: ${tin}</p>`}
 ${min && html`<p>MIN: ${min}</p>`}
-${settings?.storeAddress && html`<p>${settings.storeAddress}</p>`}
+${address && html`<p>${address}</p>`}
 ${settings?.storeContact && html`<p>${settings.storeContact}</p>`}
 <p class="title">${kind}-READING REPORT</p>
 ${isZ ? html`<p class="title">${Z_NUMBER_PLACEHOLDER}</p>` : html`<p class="small">Mid-shift reading — register remains open</p>`}
