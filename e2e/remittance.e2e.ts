@@ -37,23 +37,35 @@ test('a used reference number is refused, and a cash-out of more than the drawer
   await page.getByLabel('Recipient Account / Number').fill('0918 555 0177');
   await enter(page.getByLabel('Amount'), '1500');
   await page.getByText('₱1,530.00').waitFor();
-  await page.getByLabel('Reference Number').fill(' 9014882317');
-  await page.getByText('✓ Reference number is valid').waitFor();
   await loseAnswer(page, '**/api/remittance');
+  await page.getByLabel('Reference Number').fill(' 9014882317');
+  // The cashier confirms while the number is still being checked, and takes the cash-in for saved.
   await page.keyboard.press('Enter');
+  await page.keyboard.press('Escape');
   await page.getByText('The server does not answer.').waitFor();
   await confirm.dblclick();
   await confirm.waitFor({ state: 'detached' });
   const paper = await page.frameLocator('iframe').locator('body').innerText();
   for (const text of ['Sampaguita Mart', '[ SEND ]', 'TOTAL COLLECTED\n₱1530.00']) expect(paper).toContain(text);
 
-  await start();
+  // The server would take the same cash-in for a retry, so only the check of the number stops it.
+  const payAgain = async () => {
+    await start();
+    await page.getByLabel('Recipient Account / Number').fill('0918 555 0177');
+    await enter(page.getByLabel('Amount'), '1500');
+    await page.getByLabel('Reference Number').fill('9014882317');
+    await confirm.click();
+  };
+  await page.route('**/api/remittance/check-ref*', (route) => route.abort(), { times: 1 });
+  await payAgain();
+  await page.getByText('This reference number was already used in').waitFor();
+  await page.getByRole('button', { name: 'Cancel' }).click();
+  await payAgain();
+  await page.getByText('DUPLICATE REFERENCE').waitFor();
+  await page.keyboard.press('Escape');
   await page.getByRole('button', { name: 'CASH OUT' }).click();
   expect(await page.getByLabel('Recipient Account / Number').inputValue()).toBe('0917 555 4821');
   await enter(page.getByLabel('Amount'), '3000');
-  await page.getByLabel('Reference Number').fill('9014882317');
-  await page.getByText('DUPLICATE REFERENCE').waitFor();
-  await page.keyboard.press('Escape');
   await page.getByLabel('Reference Number').fill('5520177');
   await page.getByText('✓ Reference number is valid').waitFor();
   await confirm.click();

@@ -14,6 +14,7 @@ export * from './debounced.ts';
 export * from './dialog.tsx';
 export * from './display.tsx';
 export * from './draft.ts';
+export * from './earlyYes.ts';
 export * from './emojiFont.ts';
 export * from './errors.ts';
 export * from './fields.tsx';

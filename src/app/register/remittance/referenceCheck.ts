@@ -27,7 +27,7 @@ export function useRemittanceRefCheck(typed: string, editedId?: number): Referen
   }, [isAsked, reference, editedId]);
 
   if (isAsked) return { state: 'checking' };
-  // Without an answer the form can still be saved: the server checks a new transaction again, though not an edited one.
+  // Without an answer the form can still be saved. It then repeats the check for a new transaction, but not for an edit.
   if (!use || use === 'unknown') return { state: 'idle' };
   return use.exists ? { state: 'duplicate', txnNumber: use.txnNumber } : { state: 'ok' };
 }

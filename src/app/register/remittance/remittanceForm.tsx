@@ -31,7 +31,7 @@ import {
   TextArea,
   useDraft,
 } from '../../ui/index.ts';
-import { createRemittance, updateRemittance } from '../api.ts';
+import { checkRemittanceRef, createRemittance, updateRemittance } from '../api.ts';
 import { CashOrEwallet } from '../cashOrEwallet.tsx';
 import { tellCustomerDisplay } from '../customerDisplay.ts';
 import { chosenAccount } from '../ewalletAccounts.ts';
@@ -130,11 +130,17 @@ export function RemittanceFormDialog({
       await updateRemittance(edited.id, changesOf(sentOf));
       return refresh('/api/remittance');
     }
-    // Skip the check for a retry, because the drawer may have paid the money out already.
-    const missing = drawer.ready && drawer.open && tried !== typed ? remittanceShortage(form, drawer) : undefined;
+    // A retry skips the checks, because the server may have stored the transaction already.
+    const isRetry = tried === typed;
+    const missing = drawer.ready && drawer.open && !isRetry ? remittanceShortage(form, drawer) : undefined;
     if (missing && !approval.supervisor) {
       setShortage(missing);
       return false;
+    }
+    // Repeat a check that got no answer, because the server takes a used number with the same amount for a retry.
+    if (reference.state === 'idle' && !isRetry) {
+      const { exists, txnNumber } = await checkRemittanceRef(typed.referenceNumber);
+      if (exists) throw new Error(`This reference number was already used in ${txnNumber}. Nothing new was saved.`);
     }
     setTried(typed);
     const notes = missing ? withOverride(form, approval.supervisor!) : form.notes;
@@ -168,7 +174,8 @@ export function RemittanceFormDialog({
       act={edited ? 'Save Changes' : 'Confirm & Print Receipt'}
       doing={edited ? 'Saving…' : 'Processing…'}
       size="large"
-      obstacle={(!edited && deskObstacle) || referenceObstacle(reference) || missingIn(form)}
+      obstacle={(!edited && deskObstacle) || referenceObstacle(reference, edited) || missingIn(form)}
+      check={{ isChecking: reference.state === 'checking', form: [form, account?.id] }}
       byEnter
       save={save}
       onClose={onClose}
@@ -279,8 +286,13 @@ function formOf(
   };
 }
 
-const referenceObstacle = ({ state }: ReferenceCheck) =>
-  (state === 'duplicate' && 'Reference number already used') || (state === 'checking' && 'Checking reference…');
+/**
+ * The reason why the reference number can't be saved. An edit can't be confirmed before its check is over, because
+ * nothing repeats that check if it gets no answer.
+ */
+const referenceObstacle = ({ state }: ReferenceCheck, edited?: RemittanceTransaction) =>
+  (state === 'duplicate' && 'Reference number already used') ||
+  (edited !== undefined && state === 'checking' && 'Checking reference…');
 
 const missingIn = ({ recipientAccount, amount, referenceNumber }: RemittanceForm) =>
   (!recipientAccount.trim() && 'Enter the recipient account or number') ||
