@@ -173,6 +173,7 @@ test('a fund entry gets the day that was typed, and never one from a scan', asyn
     [() => typeCorrected('10/27/05', '3\n', 'ArrowLeft'), '2005-10-03'],
     // Somebody pauses within the year.
     [() => typeWithPause('11062', '5\n'), '2025-11-06'],
+    [() => typeWithPause('05260', '6\n'), '2006-05-26'],
     // Somebody types almost as fast as a scanner.
     [() => scanWith({ lastKeys: [], msPerKey: 65 }, page, '2/5/2025').then(save), '2025-02-05'],
     // Day and year only.

@@ -43,9 +43,11 @@ export function DateInput({ value, className, onChange, ...rest }: Omit<Control<
    * of the date may still follow.
    */
   function correctDate(date: HTMLInputElement, isDone: boolean): boolean {
-    // The page has removed what a scanner typed into the empty field.
-    if (!date.value && !date.validity.badInput) typed.current.keys = '';
+    // The field is empty because the page has removed a scan. A first 0 leaves it empty, too, but must be kept.
+    if (!date.value && !date.validity.badInput && typed.current.keys !== '0') typed.current.keys = '';
     const { keys, old, removed } = typed.current;
+    // After a whole month and day and a 0, as in "05260", a 6 may follow. Keep the 0: 06 is 2006, but a 6 is a slip.
+    if (!isDone && date.validity.badInput && /^\d{4}0$/.test(keys)) return false;
     const hasYear = /\d{4}$/.test(keys);
     if (isDone || hasYear) typed.current.keys = '';
     const day = readTypedDate(keys, removed === undefined ? old : '', date.value, removed);
