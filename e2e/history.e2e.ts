@@ -1,5 +1,6 @@
 import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { CLOCK_TOLERANCE_MS } from '../src/domain/dates.ts';
 import { ORDERS_PER_PAGE, type Order } from '../src/domain/sales/orders.ts';
 import { PASSWORD, type TestBrowser } from '../src/server/testing.ts';
 import { enter, loseAnswer, type OpenShop, openShop, scan, untilProductsLoaded } from './support.ts';
@@ -277,6 +278,18 @@ test('a page that is left open over midnight shows the new day', async () => {
     await page.clock.runFor(30_000);
     await expect.poll(shown).toEqual(['2026-12-31', '2026-12-31']);
   }
+
+  const page = await open.pageOf(owner, '/attendance');
+  await page.clock.install({ time: new Date('2026-12-30T23:59:50+08:00') });
+  await page.reload();
+  await page.getByText('2026-12-30 → 2026-12-30').waitFor();
+  // The server's clock may be behind, so the page reads everything again at midnight and once more after that.
+  for (const wait of [30_000, CLOCK_TOLERANCE_MS]) {
+    const refreshed = page.waitForRequest('**/api/settings');
+    await page.clock.runFor(wait);
+    await refreshed;
+  }
+  await page.getByText('2026-12-31 → 2026-12-31').waitFor();
 });
 
 test('each sale shows its amounts in one column, however wide the window is', async () => {

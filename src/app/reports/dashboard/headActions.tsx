@@ -6,7 +6,7 @@ import { apiErrorMessage, Button, type ButtonProps, Dialog, DialogMessage, toast
 import { getTransactions } from '../api.ts';
 import { printReport } from '../printReport.ts';
 import { DeleteDataDialog } from './deleteDataDialog.tsx';
-import { lastMonth, MonthlyReportDialog } from './monthlyReportDialog.tsx';
+import { type Month, MonthlyReportDialog } from './monthlyReportDialog.tsx';
 
 /** The buttons that print the dashboard's reports and delete business data. */
 export function HeadActions({
@@ -23,7 +23,7 @@ export function HeadActions({
   const { may } = useAuth();
   const [isPrinting, setPrinting] = useState(false);
   const [dialog, setDialog] = useState<'monthly' | 'delete' | 'deleted'>();
-  const [month, setMonth] = useState(lastMonth);
+  const [month, setMonth] = useState<Month>();
   const close = () => setDialog(undefined);
 
   async function print() {

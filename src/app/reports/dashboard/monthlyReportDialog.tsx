@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import { calendarAt, startOfDay } from '../../../domain/dates.ts';
 import { isPartial } from '../../../domain/deviceSync.ts';
 import { MONTH_NAMES, monthDays } from '../../../domain/period.ts';
@@ -12,13 +13,13 @@ import { printReport } from '../printReport.ts';
 
 const FIRST_YEAR = 2024;
 
-interface Month {
+export interface Month {
   year: number;
   /** The month as in a `Date`: 0 is January. */
   month: number;
 }
 
-export function lastMonth(): Month {
+function lastMonth(): Month {
   const { year, month } = calendarAt();
   return calendarAt(startOfDay(year, month - 1, 1));
 }
@@ -29,7 +30,7 @@ export function MonthlyReportDialog({
   branch,
   head,
   shortages,
-  chosen: { year, month },
+  chosen,
   onChoose,
   onClose,
 }: {
@@ -39,11 +40,14 @@ export function MonthlyReportDialog({
   head: Omit<ReportHead, 'periodLabel' | 'days'>;
   /** The outstanding shortages of the latest closes; undefined until they have loaded. */
   shortages: readonly ClosingReport[] | undefined;
-  chosen: Month;
+  /** The month that somebody has chosen before, if any. */
+  chosen: Month | undefined;
   onChoose: (month: Month) => void;
   onClose: () => void;
 }) {
   const { may } = useAuth();
+  const [offered] = useState(lastMonth);
+  const { year, month } = chosen ?? offered;
   const { year: thisYear, month: thisMonth } = calendarAt();
   const isAhead = (at: number, of = year) => of === thisYear && at > thisMonth;
   const periodLabel = `${MONTH_NAMES[month]} ${year}`;
