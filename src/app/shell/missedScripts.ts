@@ -71,7 +71,8 @@ const PATIENCE_MS = 5_000;
 
 const pause = () => new Promise((resolve) => setTimeout(resolve, RETRY_MS));
 
-const isServerThere = () =>
+/** Whether the server answers, so that the page can be reloaded. */
+export const isServerThere = () =>
   fetch('/', { signal: AbortSignal.timeout(PATIENCE_MS) }).then(
     ({ ok }) => ok,
     () => false,

@@ -7,6 +7,7 @@ import {
   readDisplayCompletion,
 } from '../../../domain/sales/displayMessages.ts';
 import { openDisplayChannel } from '../../register/customerDisplay.ts';
+import { isServerThere } from '../../shell/missedScripts.ts';
 import { Ads } from './ads.tsx';
 import { fetchDisplayState } from './api.ts';
 import { CartSide, type TillState } from './cartSide.tsx';
@@ -14,17 +15,21 @@ import { CartSide, type TillState } from './cartSide.tsx';
 const POLL_MS = 10_000;
 const ASK_MS = 30_000;
 const RELOAD_MS = 12 * 60 * 60 * 1000;
+const RELOAD_CHECK_MS = 60_000;
 
 /** The second screen, which faces the customer. It shows the cart and the ads, and is dark in every theme. */
 export default function CustomerDisplay() {
   const state = useDisplayState();
   const till = useTillState();
   useEffect(() => {
-    const timer = setTimeout(() => {
+    const openedAt = Date.now();
+    const timer = setInterval(async () => {
+      // While the server is off, as at night, a reload would show the browser's error page to the customers.
+      if (Date.now() - openedAt < RELOAD_MS || !(await isServerThere())) return;
       console.log('[customer-display] Reloading after 12 hours, for a newer version.');
       location.reload();
-    }, RELOAD_MS);
-    return () => clearTimeout(timer);
+    }, RELOAD_CHECK_MS);
+    return () => clearInterval(timer);
   }, []);
   return (
     <main className="dark fixed inset-0 flex overflow-hidden bg-page text-ink portrait:flex-col-reverse">
