@@ -102,7 +102,7 @@ test('a sale on credit needs no mouse, and the customer can pay all of it later'
   expect(await page.getByLabel('Amount').inputValue()).toBe('48.83');
   await recordPayment.last().click();
   await page.getByText('Payment of ₱48.83 recorded. Print receipt?').waitFor();
-  await page.getByRole('button', { name: 'Cancel' }).click();
+  await page.getByRole('button', { name: 'No Receipt' }).click();
   await page.getByText('Total Receivables: ₱0.00').waitFor();
   await page.getByRole('button', { name: 'Delete', exact: true }).waitFor();
   expect((await customer('Mang Ben')).balance).toBe(0);

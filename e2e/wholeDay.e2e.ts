@@ -61,7 +61,7 @@ test('a day from the badge to the pay: drawer, dashboard, books and payroll agre
   await payment.getByLabel('Cashier Password').fill(PASSWORD);
   await payment.getByRole('button', { name: 'Record Payment' }).click();
   await till.getByText('Payment of ₱20.00 recorded.').waitFor();
-  await till.getByRole('button', { name: 'Cancel' }).click();
+  await till.getByRole('button', { name: 'No Receipt' }).click();
 
   // The drawer should hold 1,000.00 + 137.26 + 20.00, and 100.01 is missing.
   await till.getByRole('link', { name: 'Sell' }).click();

@@ -188,6 +188,7 @@ export function ReceiptQuestion({
       harmless
       title={`Payment of ${formatMoney(entry.amount)} recorded. Print receipt?`}
       act="Print Receipt"
+      cancel="No Receipt"
       onConfirm={print}
       onClose={onClose}
     />

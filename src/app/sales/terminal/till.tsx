@@ -24,6 +24,7 @@ export function RegisterBadge({ className }: { className?: string }) {
         isOpen ? 'open border-good/40! bg-good-soft! text-good! shadow-none!' : 'closed',
       )}
       disabled={!canOpen && !obstacle}
+      title={gate.canTransact ? 'Count the drawer and close the register' : undefined}
       obstacle={obstacle}
       onClick={() => changeTerminal({ dialog: gate.canTransact ? 'closeRegister' : 'openRegister' })}
     >
