@@ -172,14 +172,17 @@ function ListLayout({ toolbar, totals, methods }: LayoutProps) {
           <LoyaltyTip />
           <InvoiceNote className="[@media(max-height:720px)]:hidden" />
         </div>
-        <div className="flex-none space-y-2 border-t border-line bg-surface p-3 below:w-[22.5rem] below:border-t-0 below:border-l low:border-t-0 low:py-2">
+        <div className="flex-none space-y-2 border-t border-line bg-surface p-3 below:w-[22.5rem] below:border-t-0 below:border-l low:border-t-0 low:py-2 enlarged:space-y-1.5 enlarged:py-2">
           <Totals totals={totals} />
           <div className="space-y-2 low:flex low:flex-wrap low:items-center low:gap-x-3 low:gap-y-2 low:space-y-0 low:*:last:flex-1">
             <OrderDiscount />
             <SaleActions />
           </div>
           <PaymentMethods methods={methods} />
-          <ChargeButton totals={totals} className={cx('w-full low:h-12!', !isClosed && 'low:sticky low:bottom-2')} />
+          <ChargeButton
+            totals={totals}
+            className={cx('w-full low:h-12! enlarged:h-12!', !isClosed && 'low:sticky low:bottom-2')}
+          />
         </div>
       </aside>
     </div>
@@ -190,8 +193,8 @@ function ListLayout({ toolbar, totals, methods }: LayoutProps) {
  * The layout with tiles: the tiles on the left, the cart in the middle (the "spine"), totals and payment on the right.
  */
 function SpineLayout({ toolbar, tiles, totals, methods }: LayoutProps) {
-  const section = 'space-y-2 border-t border-line bg-surface p-3 max-three:border-t-0 max-three:enlarged:py-2';
-  const title = 'text-xs font-semibold text-ink-2 max-three:enlarged:hidden';
+  const section = 'space-y-2 border-t border-line bg-surface p-3 max-three:border-t-0 enlarged:py-2';
+  const title = 'text-xs font-semibold text-ink-2 enlarged:hidden';
   return (
     <div className="flex h-full flex-col max-three:scroll-pb-60 max-three:overflow-y-auto lying:grid lying:grid-cols-[minmax(0,1fr)_33.75rem] lying:grid-rows-[minmax(19rem,1fr)_auto] three:grid three:grid-cols-[minmax(0,1fr)_33.75rem_15.9375rem]">
       <section className="flex min-h-0 min-w-0 flex-1 flex-col max-three:min-h-[19rem]">
@@ -223,7 +226,7 @@ function SpineLayout({ toolbar, tiles, totals, methods }: LayoutProps) {
         <div className={cx(section, 'max-three:w-72 max-three:enlarged:w-80')}>
           <h3 className={title}>Payment</h3>
           <PaymentMethods narrow methods={methods} />
-          <ChargeButton totals={totals} className="w-full max-three:enlarged:h-12!" />
+          <ChargeButton totals={totals} className="w-full enlarged:h-12!" />
         </div>
       </aside>
     </div>
