@@ -237,7 +237,6 @@ const REFERENCES: readonly [number, string][] = [
 function Multiplier({ form, name, most }: PartProps & { name: keyof Policy; most: number }) {
   return (
     <NumericInput
-      className="text-right"
       allowDecimal={name !== 'attendanceGraceMinutes'}
       most={most}
       value={form.values[name]}

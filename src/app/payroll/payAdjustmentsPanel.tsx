@@ -202,7 +202,7 @@ function AddAdjustment({
             />
           </Field>
           <Field label={`Amount (${currencySymbol()})`} className="w-32 phone:w-auto">
-            <NumberField className="text-right" placeholder="0.00" value={typed} onChange={setTyped} />
+            <NumberField placeholder="0.00" value={typed} onChange={setTyped} />
           </Field>
           <Field label="Note (optional)" className="min-w-40 flex-1 phone:col-span-2">
             <Input maxLength={MAX_PERIOD_ADJUSTMENT_NOTE} value={note} onChange={setNote} />

@@ -111,7 +111,7 @@ export function PayrollCard() {
             <Select
               aria-label="Branch"
               title="Filter payroll by branch"
-              className="w-36"
+              className="w-36 [&_select]:h-8! phone:[&_select]:h-10! finger:[&_select]:h-10!"
               options={[
                 { value: '', label: everyBranch },
                 ...branches.map(({ id, name }) => ({ value: String(id), label: name })),

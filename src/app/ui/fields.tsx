@@ -135,7 +135,10 @@ export function TextArea({ className, onChange, ...rest }: Control<'textarea'>) 
   );
 }
 
-/** A field for a number. Its value is a text, so that an empty field differs from 0. Only numbers can be typed. */
+/**
+ * A field for a number, aligned right as amounts are. Its value is a text, so that an empty field differs from 0. Only
+ * numbers can be typed.
+ */
 export function NumberField({
   allowDecimal = true,
   allowNegative = false,
@@ -150,7 +153,7 @@ export function NumberField({
       data-number
       inputMode={allowDecimal ? 'decimal' : 'numeric'}
       autoComplete="off"
-      className={cx('money', className)}
+      className={cx('money text-right', className)}
       onChange={(text) => {
         const number = typed(typedNumber(text, { allowDecimal, allowNegative }));
         if (number !== undefined) onChange?.(number);

@@ -92,7 +92,7 @@ export function StockAdjustDialog({
               autoFocus
               allowDecimal={product.allowFraction}
               placeholder="0"
-              className="text-right font-semibold"
+              className="font-semibold"
               value={digits}
               onChange={setDigits}
             />

@@ -207,7 +207,7 @@ function Terms({ draft, change }: PartProps) {
       {kind === 'multiplier' ? (
         <Field label="Points multiplier (× normal earn)" className="phone:col-span-full">
           <NumericInput
-            className="text-right font-semibold"
+            className="font-semibold"
             value={draft.pointsMultiplier}
             onChange={(pointsMultiplier) => change({ pointsMultiplier })}
           />
@@ -217,7 +217,7 @@ function Terms({ draft, change }: PartProps) {
           <Field label={isBundle ? 'Bundle size (total items)' : 'Minimum Quantity'} className="phone:order-1">
             <NumericInput
               allowDecimal={false}
-              className="text-right font-semibold"
+              className="font-semibold"
               empty={2}
               least={1}
               value={minQty}
@@ -230,7 +230,7 @@ function Terms({ draft, change }: PartProps) {
           <Field label={valueLabel[type]} className={cx('phone:order-1', isBundle && 'wide:col-span-full')}>
             <NumericInput
               money={type !== 'percent'}
-              className={type === 'percent' ? 'text-right font-semibold' : undefined}
+              className={type === 'percent' ? 'font-semibold' : undefined}
               value={discountValue}
               onChange={(discountValue) => change({ discountValue })}
             />

@@ -217,7 +217,7 @@ function CountField({ isOpen, ...of }: CountProps & { isOpen: boolean }) {
       onBlur={() => setTyped(undefined)}
       {...inColumn('count')}
       className={cx(
-        'h-9! w-28! text-right text-base! font-semibold phone:h-12! phone:w-full!',
+        'h-9! w-28! text-base! font-semibold phone:h-12! phone:w-full!',
         borders[signOf(varianceOf(product, counted))],
       )}
     />

@@ -75,7 +75,7 @@ function TransferDraftItemRow({
           aria-label={`Qty of ${productName}`}
           value={qty}
           onChange={(qty) => onChange({ qty })}
-          className="h-9! w-18! px-2! text-right font-semibold phone:order-1 phone:h-11! phone:w-20!"
+          className="h-9! w-18! px-2! font-semibold phone:order-1 phone:h-11! phone:w-20!"
         />
         <span className="w-26 phone:order-1 phone:w-30">
           <NumericInput

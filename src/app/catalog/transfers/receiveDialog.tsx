@@ -90,7 +90,7 @@ export function ReceiveTransferModal({ transfer, onClose }: { transfer: StockTra
                     value={arrived[at] ?? 0}
                     onChange={(quantity) => setArrived(arrived.with(at, quantity))}
                     className={cx(
-                      'h-9! w-24! text-right text-base! font-semibold phone:h-12!',
+                      'h-9! w-24! text-base! font-semibold phone:h-12!',
                       arrived[at] !== item.qtyRequested && 'border-amber! bg-amber-soft! text-amber',
                     )}
                   />

@@ -23,7 +23,7 @@ import {
 } from '../../../domain/purchasing/receivedGoods.ts';
 import { useAuth } from '../../shell/auth.ts';
 import { refresh } from '../../shell/queries.ts';
-import { Button, type ButtonProps, ConfirmDialog, ErrorLine, useAct } from '../../ui/index.ts';
+import { Button, type ButtonProps, ConfirmDialog, cx, ErrorLine, useAct } from '../../ui/index.ts';
 import {
   cancelPurchaseOrder,
   closePurchaseOrderPartial,
@@ -225,6 +225,8 @@ export function OrderActions({ order }: { order: ListedOrder }) {
       {canClose && (
         <Step
           label="Close"
+          // When everything has arrived and isn't paid yet, this is the next step.
+          kind={order.receivedAt && !isPaid ? 'plain' : 'quiet'}
           title={
             isPartial
               ? 'Close partial delivery — marks it complete; remaining items written off'
@@ -236,13 +238,14 @@ export function OrderActions({ order }: { order: ListedOrder }) {
       {isGoods && isReceived && may('manageBuying') && (
         <Step
           label="Reopen"
+          kind="quiet"
           title="Correct mistakes made when receiving"
           act={async () => ask(reopenQuestion(await readPurchaseOrder(id)))}
         />
       )}
       <div className="contents phone:flex phone:flex-wrap phone:gap-1 phone:*:flex-1">
         {isGoods ? <EditButton order={order} /> : <EditExpenseButton expense={order} />}
-        <PoPrintMenu order={order} className={iconButton} />
+        <PoPrintMenu order={order} className={cx(iconButton, quietFrame)} />
         <CancelButton
           order={order}
           className={iconButton}
@@ -268,12 +271,24 @@ export function OrderActions({ order }: { order: ListedOrder }) {
   );
 }
 
-/** A button for one step of an order. If `act` fails, the error stands below the buttons. */
-function Step({ label, act, ...props }: ButtonProps & { label: string; act?: () => Promise<unknown> }) {
+/**
+ * A button for one step of an order. It is quiet if the step isn't possible now, or if `kind` says so, because the step
+ * is seldom the next one. If `act` fails, the error stands below the buttons.
+ */
+function Step({ label, act, kind, ...props }: ButtonProps & { label: string; act?: () => Promise<unknown> }) {
   const { isBusy, error, act: run } = useAct();
+  const isQuiet = !!props.obstacle || kind === 'quiet';
   return (
     <>
-      <Button size="small" aria-label={label} busy={isBusy && label} onClick={act && (() => run(act))} {...props}>
+      <Button
+        kind={isQuiet ? 'quiet' : kind}
+        size="small"
+        className={cx(isQuiet && quietFrame)}
+        aria-label={label}
+        busy={isBusy && label}
+        onClick={act && (() => run(act))}
+        {...props}
+      >
         {label}
       </Button>
       {error && <ErrorLine className={belowAll}>{error}</ErrorLine>}
@@ -282,6 +297,8 @@ function Step({ label, act, ...props }: ButtonProps & { label: string; act?: () 
 }
 
 const iconButton = 'w-9! px-0! phone:w-10!';
+/** The border of a quiet button. Touch screens show it, because bare text would not look like a button there. */
+const quietFrame = 'border border-transparent phone:enabled:border-line finger:enabled:border-line';
 /** Puts the error of a step below the buttons. */
 const belowAll = 'order-last w-full basis-full!';
 
@@ -336,6 +353,7 @@ function EditButton({ order }: { order: ListedOrder }) {
   return (
     <Step
       label={isLocked ? '🔒 Edit' : 'Edit'}
+      kind="quiet"
       aria-label="Edit"
       title={
         (isDraft && 'Add line items to complete this draft') ||
@@ -360,6 +378,7 @@ function EditExpenseButton({ expense }: { expense: ListedOrder }) {
   return (
     <Step
       label="Edit"
+      kind="quiet"
       title={isPaid ? 'Edit this expense (admin) — recorded payments are preserved' : 'Edit this expense'}
       act={async () => {
         const whole = await readPurchaseOrder(expense.id);

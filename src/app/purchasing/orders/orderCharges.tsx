@@ -29,7 +29,7 @@ export function DiscountAndCharges({ draft, change, isReceived }: OrderPartProps
         <NumericInput
           blank
           aria-label="Supplier discount"
-          className="w-48! text-right phone:flex-1"
+          className="w-48! phone:flex-1"
           placeholder={isPercent ? 'e.g. 5 (= 5% off)' : 'e.g. 500 (= ₱500 off)'}
           value={discountAmount}
           onChange={(discountAmount) => change({ discountAmount })}
@@ -64,7 +64,7 @@ export function DiscountAndCharges({ draft, change, isReceived }: OrderPartProps
             <NumericInput
               blank
               aria-label="Amount of the charge"
-              className="w-36! shrink-0 text-right phone:w-30!"
+              className="w-36! shrink-0 phone:w-30!"
               placeholder="₱ amount"
               value={charge.amount}
               onChange={(amount) => setCharges(charges.with(at, { ...charge, amount }))}

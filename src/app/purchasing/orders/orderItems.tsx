@@ -261,7 +261,7 @@ function OrderLine({
           {...inColumn('quantity')}
           aria-label={`Quantity ${productName}`}
           placeholder="Qty"
-          className="text-right phone:order-1"
+          className="phone:order-1"
           value={quantity}
           onChange={(quantity) => onChange({ ...line, quantity })}
         />
@@ -269,7 +269,7 @@ function OrderLine({
           {...inColumn('cost')}
           aria-label={`Unit cost ${productName}`}
           placeholder="₱ cost"
-          className="text-right phone:order-1"
+          className="phone:order-1"
           value={unitCost}
           onChange={(unitCost) => onChange({ ...line, unitCost })}
         />

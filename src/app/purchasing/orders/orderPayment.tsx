@@ -171,7 +171,6 @@ function Split({
       <NumericInput
         blank
         aria-label="Amount"
-        className="text-right"
         placeholder="0.00"
         value={amount}
         onChange={(amount) => onChange({ amount })}

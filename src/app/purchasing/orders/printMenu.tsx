@@ -18,7 +18,7 @@ export function PoPrintMenu({ order, className }: { order: ListedOrder; classNam
     <>
       <Menu
         trigger={
-          <Button size="small" title="Print" aria-label="Print" className={className}>
+          <Button kind="quiet" size="small" title="Print" aria-label="Print" className={className}>
             🖨
           </Button>
         }

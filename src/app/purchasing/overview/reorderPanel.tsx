@@ -42,7 +42,7 @@ export function ReorderSuggestionsPanel({ suggestions }: { suggestions: readonly
         <button
           type="button"
           aria-expanded={isOpen}
-          className="flex min-h-11 min-w-0 flex-1 flex-wrap items-baseline gap-x-3 py-2 text-left"
+          className="flex min-h-11 min-w-0 flex-1 flex-wrap content-center items-baseline gap-x-3 py-2 text-left"
           onClick={() => setOpen(!isOpen)}
         >
           <b className="font-semibold text-amber">

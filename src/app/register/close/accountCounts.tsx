@@ -53,7 +53,7 @@ export function AccountCounts({
               <Field label={`Actual (${currencySymbol()})`} className="mt-auto pt-3">
                 <NumberField
                   {...inColumn('count')}
-                  className="text-right font-semibold"
+                  className="font-semibold"
                   placeholder={formatSignedMoney(expected)}
                   value={typed[key] ?? ''}
                   onChange={(text) => onType({ ...typed, [key]: text })}

@@ -173,7 +173,7 @@ function CloseForm({ shift, isKnown, isFresh, failure, readAgain, onClose, onClo
       className="max-w-4xl! phone:max-w-none!"
       title="Close Register — Cash Count"
       note={register.openTime && `Cashier: ${cashierName || '—'} · Opened ${formatOpenTime(register.openTime)}`}
-      beside={cashierName.trim() && <Badge>{nameInitials(cashierName)}</Badge>}
+      beside={cashierName.trim() && <Badge className="mr-2">{nameInitials(cashierName)}</Badge>}
       error={error}
       noEscape
       onClose={busy ? undefined : leave}

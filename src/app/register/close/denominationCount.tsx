@@ -53,7 +53,7 @@ export function DenominationCount({
                   allowDecimal={false}
                   disabled={disabled}
                   placeholder="0"
-                  className="h-9! text-right text-base! font-semibold phone:h-11!"
+                  className="h-9! text-base! font-semibold phone:h-11!"
                   value={denomCounts[key] ?? ''}
                   onChange={(text) => onChange({ ...denomCounts, [key]: text })}
                 />

@@ -32,7 +32,7 @@ export default function ClosingReportDialog({ report, onClose }: { report: Closi
       className="max-w-4xl! phone:max-w-none!"
       title="Close Register — Cash Count"
       note={openTime && `Cashier: ${name || '—'} · Opened ${formatOpenTime(openTime)}`}
-      beside={name.trim() && <Badge>{nameInitials(name)}</Badge>}
+      beside={name.trim() && <Badge className="mr-2">{nameInitials(name)}</Badge>}
       onClose={onClose}
       foot={
         <>

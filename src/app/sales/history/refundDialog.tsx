@@ -240,7 +240,7 @@ function Stepper({
       <NumericInput
         aria-label={`Quantity of ${name}`}
         data-waits
-        className="mx-1 h-8! w-16! px-1! text-center text-base font-semibold phone:h-11!"
+        className="mx-1 h-8! w-16! px-1! text-center! text-base font-semibold phone:h-11!"
         most={most}
         value={qty}
         onChange={onChange}

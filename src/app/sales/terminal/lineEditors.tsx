@@ -40,7 +40,7 @@ export function QuantityEditor({ item: { cartKey, name, qty } }: { item: CartIte
         ref={takeFocus}
         value={text}
         aria-label={`Quantity of ${name}${onTopOf > 0 ? `, on top of ${formatQuantity(onTopOf)}` : ''}`}
-        className="qty-edit-input h-9! min-w-16 px-1! text-center font-semibold phone:h-10!"
+        className="qty-edit-input h-9! min-w-16 px-1! text-center! font-semibold phone:h-10!"
         onChange={(typed) => {
           setText(typed);
           take(typed);
@@ -117,7 +117,7 @@ export function DiscountEditor({ item, effectivePrice }: Pick<PricedLine, 'item'
         value={text}
         placeholder={type === 'percent' ? 'e.g. 10' : 'e.g. 50'}
         aria-label={`Discount on ${name}`}
-        className="w-28! text-right"
+        className="w-28!"
         onChange={setText}
         onKeyDown={onKeyDown}
       />

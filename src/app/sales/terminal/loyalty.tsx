@@ -128,7 +128,7 @@ function Redemption({ points }: { points: number }) {
       <label htmlFor={id}>Redeem:</label>
       <NumericInput
         id={id}
-        className="h-8! w-16! text-right phone:h-11!"
+        className="h-8! w-16! phone:h-11!"
         allowDecimal={false}
         most={points}
         value={redeemed}

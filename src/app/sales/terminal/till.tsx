@@ -89,7 +89,7 @@ export function OrderDiscount() {
         id={id}
         value={text === '0' ? '' : text}
         placeholder="0"
-        className="h-8! w-20! text-right low:w-14!"
+        className="h-8! w-20! low:w-14!"
         onChange={(next) => {
           setTyped(next);
           changeTerminal({ orderDiscPct: fieldNumber(next, { most: 100 }) });

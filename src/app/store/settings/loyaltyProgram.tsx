@@ -104,18 +104,10 @@ function Points({ form }: { form: SettingsForm }) {
     <>
       <div className="grid grid-cols-2 gap-4 phone:grid-cols-1">
         <Field label={`Earn rate (points per ${symbol}1)`} hint={`Customer earns ⌊total × ${rate}⌋ points per sale.`}>
-          <NumericInput
-            className="text-right"
-            value={rate}
-            onChange={(loyaltyEarnPerDollar) => set({ loyaltyEarnPerDollar })}
-          />
+          <NumericInput value={rate} onChange={(loyaltyEarnPerDollar) => set({ loyaltyEarnPerDollar })} />
         </Field>
         <Field label={`Redeem value (${symbol} per point)`} hint={`1 point = ${money(worth)} off when redeemed.`}>
-          <NumericInput
-            className="text-right"
-            value={worth}
-            onChange={(loyaltyRedeemValue) => set({ loyaltyRedeemValue })}
-          />
+          <NumericInput value={worth} onChange={(loyaltyRedeemValue) => set({ loyaltyRedeemValue })} />
         </Field>
       </div>
       <p className="rounded-md bg-surface-2 px-3 py-2.5 text-sm">
@@ -203,13 +195,11 @@ function Tier({
         aria-label={`${tier.toUpperCase()}: Promote at (lifetime pts)`}
         allowDecimal={false}
         empty={usualFrom}
-        className="text-right"
         value={from}
         onChange={onFrom}
       />
       <NumericInput
         aria-label={`${tier.toUpperCase()}: Auto-discount (%)`}
-        className="text-right"
         most={100}
         value={discount}
         onChange={onDiscount}
@@ -238,7 +228,6 @@ function Bonuses({ form: { values, set } }: { form: SettingsForm }) {
         >
           <NumericInput
             allowDecimal={false}
-            className="text-right"
             value={birthday}
             onChange={(loyaltyBirthdayBonusPoints) => set({ loyaltyBirthdayBonusPoints })}
           />
@@ -253,7 +242,6 @@ function Bonuses({ form: { values, set } }: { form: SettingsForm }) {
         >
           <NumericInput
             allowDecimal={false}
-            className="text-right"
             value={expiry}
             onChange={(loyaltyExpiryMonths) => set({ loyaltyExpiryMonths })}
           />
@@ -268,7 +256,6 @@ function Bonuses({ form: { values, set } }: { form: SettingsForm }) {
         >
           <NumericInput
             allowDecimal={false}
-            className="text-right"
             value={referral}
             onChange={(loyaltyReferralBonusPoints) => set({ loyaltyReferralBonusPoints })}
           />

@@ -43,12 +43,7 @@ export function VatAndReceipt({ form: { values, set } }: { form: SettingsForm })
           />
         </Field>
         <Field label="VAT Rate (%)" error={values.vatRate > 100 && 'At most 100'}>
-          <NumericInput
-            empty={12}
-            className="text-right"
-            value={values.vatRate}
-            onChange={(vatRate) => set({ vatRate })}
-          />
+          <NumericInput empty={12} value={values.vatRate} onChange={(vatRate) => set({ vatRate })} />
         </Field>
         <Field label="Paper Width (mm)">
           <Select

@@ -177,7 +177,7 @@ function PayAdjustmentRow({
         />
         <NumberField
           aria-label="Amount"
-          className="w-24! text-right phone:min-w-24 phone:flex-1"
+          className="w-24! phone:min-w-24 phone:flex-1"
           value={amount}
           onChange={(amount) => draft.set({ amount })}
         />
