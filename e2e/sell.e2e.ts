@@ -387,6 +387,7 @@ test('a payment confirmed while its reference number is checked is stored unchan
   await number.fill('9035');
   await confirm.click();
   await page.keyboard.press('Enter');
+  await page.keyboard.press('Escape');
   // The rice is for the next customer, scanned as if the sale were done.
   await scan(page, RICE);
   answer();

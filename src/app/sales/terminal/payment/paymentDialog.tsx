@@ -113,7 +113,7 @@ export default function PaymentDialog({ totals }: { totals: CartTotals }) {
         </div>
       }
       error={error}
-      onClose={posting ? undefined : closeDialog}
+      onClose={posting || isConfirmed ? undefined : closeDialog}
       onEnter={confirm}
       obstacle={obstacle}
       foot={
