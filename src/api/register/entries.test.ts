@@ -169,9 +169,9 @@ test.each([
       ewalletAccountSyncId: 'A',
     },
   ],
-] as const)('the expense %o is stored in %s', async (sent, side, kept) => {
+] as const)('the expense %o is stored in %s', async (sent, list, kept) => {
   const { body } = await post('expense', sent);
-  expect(body[side]).toEqual([{ type: 'expense', time: expect.any(String), ...kept }]);
+  expect(body[list]).toEqual([{ type: 'expense', time: expect.any(String), ...kept }]);
 });
 
 test.each([

@@ -34,7 +34,7 @@ export const adminTabLinks = [
 export interface TabProps {
   /** The period that is chosen above the tabs. */
   days: Days;
-  /** The filters and opened days of the log. They stay while another tab is open. */
+  /** The filters and expanded days of the log. They stay while another tab is open. */
   log: LogView;
   onLog: (changes: Partial<LogView>) => void;
   /** Runs an action. If it fails, the reason is shown under the tabs. */
@@ -42,7 +42,7 @@ export interface TabProps {
   isBusy: boolean;
 }
 
-/** The filters and opened days of the attendance log. */
+/** The filters and expanded days of the attendance log. */
 export interface LogView {
   /** Null if nobody is chosen. */
   userId: number | null;

@@ -7,8 +7,8 @@ export function preloadEmojiFont() {
 
 /**
  * Adds our emoji font for texts outside of `EmojiText`, such as select boxes and typed names, but only if the device
- * has no coloured emoji. Other devices use their own there. CSS alone can't do this: the emoji fonts of many phones have
- * no name that could be listed before ours.
+ * has no coloured emoji. Other devices use their own there. CSS alone can't do this: the emoji fonts of many phones
+ * have no name that could be listed before ours.
  */
 export function addMissingEmojiFont() {
   const pen = document.createElement('canvas').getContext('2d');

@@ -65,7 +65,7 @@ export interface LogLine {
   notes: string | null;
 }
 
-/** The lines of the log. `opened` has the keys of the expanded days. */
+/** The lines of the log. `expanded` has the keys of the expanded days. */
 export function logLines(days: readonly AttendanceDayGroup[], expanded: ReadonlySet<string>): LogLine[] {
   return days.flatMap((day) => {
     const { key, segments, firstIn, lastOut, anyOpen, totalMinutes, notesCombined } = day;

@@ -25,38 +25,38 @@ export interface InvoiceStamp extends Pick<Order, 'birReceiptTemplate' | 'birMin
   siNumber: number;
 }
 
-/** The details of business and terminal that the tax office requires on an invoice. */
+/** The details of the business and the tax registration of the device, which an invoice must show. */
 export interface InvoiceHead {
   settings: Pick<PosSettings, 'birBusinessName' | 'birOwnerName' | 'birAddress' | 'birTin' | 'birVendorAccred'>;
-  terminal: Partial<Pick<DeviceTaxRegistration, 'birMin' | 'birPtuNumber' | 'birSerial' | 'birValidUntil'>>;
+  registration: Partial<Pick<DeviceTaxRegistration, 'birMin' | 'birPtuNumber' | 'birSerial' | 'birValidUntil'>>;
 }
 
 const AT_DEVICES = '(register this terminal under Settings → Devices)';
 
 /** The labels of required details that are missing. Invoices can only be printed when there are none. */
-export function missingForInvoice({ settings, terminal }: InvoiceHead): string[] {
+export function missingForInvoice({ settings, registration }: InvoiceHead): string[] {
   const wanted: [string, string | null | undefined][] = [
     ['Business Name', settings.birBusinessName],
     ['Address', settings.birAddress],
     ['TIN', settings.birTin],
-    [`MIN ${AT_DEVICES}`, terminal.birMin],
-    [`PTU No ${AT_DEVICES}`, terminal.birPtuNumber],
-    [`Serial No ${AT_DEVICES}`, terminal.birSerial],
+    [`MIN ${AT_DEVICES}`, registration.birMin],
+    [`PTU No ${AT_DEVICES}`, registration.birPtuNumber],
+    [`Serial No ${AT_DEVICES}`, registration.birSerial],
   ];
   return wanted.flatMap(([label, value]) => (value ? [] : [label]));
 }
 
-export function invoiceInfo({ settings, terminal }: InvoiceHead, siNumber: number): BirInvoiceInfo {
+export function invoiceInfo({ settings, registration }: InvoiceHead, siNumber: number): BirInvoiceInfo {
   return {
     businessName: settings.birBusinessName ?? '',
     ownerName: settings.birOwnerName || null,
     address: settings.birAddress ?? '',
     tin: settings.birTin ?? '',
-    min: terminal.birMin ?? '',
-    ptuNumber: terminal.birPtuNumber ?? '',
-    serial: terminal.birSerial ?? '',
+    min: registration.birMin ?? '',
+    ptuNumber: registration.birPtuNumber ?? '',
+    serial: registration.birSerial ?? '',
     vendorAccred: settings.birVendorAccred || null,
-    validUntil: terminal.birValidUntil ?? null,
+    validUntil: registration.birValidUntil ?? null,
     siNumber,
   };
 }

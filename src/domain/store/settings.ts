@@ -63,8 +63,8 @@ export interface PosSettings {
 }
 
 /**
- * The settings that people can edit. The registration of the first invoice terminal is missing, because people edit it
- * under Devices.
+ * The settings that people can edit. They don't include the tax registration that older versions stored for the whole
+ * shop: a device takes it over, and people edit it under Devices.
  */
 export type PosSettingsForm = Omit<
   PosSettings,

@@ -52,7 +52,7 @@ export function InventoryActions(props: InventoryActionsProps) {
   );
   return (
     <>
-      {may('manageCatalog') ? <ManagerChips {...props} onOpen={setDialog} reportLoss={reportLoss} /> : reportLoss}
+      {may('manageCatalog') ? <ManagerActions {...props} onOpen={setDialog} reportLoss={reportLoss} /> : reportLoss}
       {dialog === 'categories' && <CategoriesDialog onClose={close} />}
       {dialog === 'suppliers' && <SuppliersDialog onClose={close} />}
       {dialog === 'loss' && <ReportMissedLossDialog {...{ products, stockOf, branchId }} onClose={close} />}
@@ -62,7 +62,7 @@ export function InventoryActions(props: InventoryActionsProps) {
   );
 }
 
-function ManagerChips({
+function ManagerActions({
   products,
   counts,
   openPanels,

@@ -75,7 +75,7 @@ export class UnstoredReading extends Error {
 }
 
 async function makeReading(kind: 'X' | 'Z', { shift, tally, cashierName, settings }: ReadingSource) {
-  const [context, terminal] = await Promise.all([
+  const [context, registration] = await Promise.all([
     fetchZReportContext().catch(() => undefined),
     fetchDeviceTaxRegistration().catch(() => undefined),
   ]);
@@ -90,7 +90,7 @@ async function makeReading(kind: 'X' | 'Z', { shift, tally, cashierName, setting
       openTime,
       cashierName,
       settings,
-      min: terminal?.active ? terminal.birMin : null,
+      min: registration?.active ? registration.birMin : null,
     }),
   };
 }

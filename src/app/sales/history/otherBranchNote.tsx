@@ -10,27 +10,27 @@ import { useOverseenBranches } from '../../store/api.ts';
 export function useOtherBranchOfSale(order: Order | undefined): Branch | undefined {
   const here = useFixedUsualBranch();
   const branches = useOverseenBranches();
-  const { data: seller } = useQuery({
+  const { data: branch } = useQuery({
     queryKey: ['seller', order?.id],
-    queryFn: () => findSeller(order!, here!.id, branches),
+    queryFn: () => findBranchOfSale(order!, here!.id, branches),
     enabled: order !== undefined && here !== undefined && branches.length > 0,
   });
-  return seller && seller.id !== here?.id ? seller : undefined;
+  return branch && branch.id !== here?.id ? branch : undefined;
 }
 
 /**
  * Finds the branch of a sale. The sale itself doesn't name it, so the branches are asked for the sale. This branch is
  * asked first, because it has made most of the sales that people look up here.
  */
-async function findSeller({ refNumber, createdAt }: Order, hereId: number, branches: readonly Branch[]) {
+async function findBranchOfSale({ refNumber, createdAt }: Order, hereId: number, branches: readonly Branch[]) {
   const sale = { search: refNumber, from: createdAt, to: createdAt };
   for (const isHere of [true, false]) {
     const asked = branches.filter(({ id }) => (id === hereId) === isHere);
     const pages = await Promise.all(
       asked.map(({ id }) => get<OrderPage>(`/api/orders/page${query({ ...sale, branchId: id })}`)),
     );
-    const seller = asked.find((_, at) => pages[at]!.orders.length > 0);
-    if (seller) return seller;
+    const branch = asked.find((_, at) => pages[at]!.orders.length > 0);
+    if (branch) return branch;
   }
   return null;
 }

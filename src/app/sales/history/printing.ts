@@ -33,8 +33,8 @@ async function issueMissingNumber(order: Order, settings: PosSettings): Promise<
   const { receiptTemplate } = settings;
   const isRefundedOrVoided = order.voidedAt || order.refundStatus !== 'none';
   if (order.siNumber || isRefundedOrVoided || receiptTemplate === 'orvek') return undefined;
-  const terminal = await fetchDeviceTaxRegistration().catch(() => undefined);
-  if (!terminal?.active || missingForInvoice({ settings, terminal }).length > 0) return undefined;
+  const registration = await fetchDeviceTaxRegistration().catch(() => undefined);
+  if (!registration?.active || missingForInvoice({ settings, registration }).length > 0) return undefined;
   try {
     if (daysUntil(order.createdAt) === 0) return await issueInvoiceNumber(order.id, receiptTemplate);
     toast('An invoice can only be issued on the day of the sale. Printing a plain receipt.');
@@ -51,13 +51,13 @@ async function stampedInvoice(order: Order, settings: PosSettings): Promise<BirI
   const { siNumber, birMin, birPtuNumber, birSerial } = order;
   if (!siNumber) return undefined;
   const own = await fetchDeviceTaxRegistration().catch(() => undefined);
-  const terminal = {
+  const registration = {
     birMin: birMin ?? own?.birMin,
     birPtuNumber: birPtuNumber ?? own?.birPtuNumber,
     birSerial: birSerial ?? own?.birSerial,
     birValidUntil: own?.birValidUntil,
   };
-  const head = { settings, terminal };
+  const head = { settings, registration };
   return missingForInvoice(head).length === 0 ? invoiceInfo(head, siNumber) : undefined;
 }
 

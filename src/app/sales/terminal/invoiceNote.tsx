@@ -6,9 +6,11 @@ import { cx, Notice } from '../../ui/index.ts';
 /** Says what is missing before this till can print invoices. Until then, it prints receipts. */
 function InvoiceNote({ className }: { className?: string }) {
   const { data: settings } = useSettings();
-  const { data: terminal } = useDeviceTaxRegistration(settings !== undefined && settings.receiptTemplate !== 'orvek');
-  if (!settings || !terminal || settings.receiptTemplate === 'orvek') return null;
-  const missing = missingForInvoice({ settings, terminal });
+  const { data: registration } = useDeviceTaxRegistration(
+    settings !== undefined && settings.receiptTemplate !== 'orvek',
+  );
+  if (!settings || !registration || settings.receiptTemplate === 'orvek') return null;
+  const missing = missingForInvoice({ settings, registration });
   if (missing.length === 0) return null;
   return (
     <Notice tone="Amber" className={cx('mx-3 my-2 py-2! text-xs!', className)}>

@@ -24,12 +24,12 @@ export async function printSaleReceipt(receipt: ReceiptData, orderId: number, se
     printStandard();
   }
   try {
-    const terminal = await fetchDeviceTaxRegistration();
+    const registration = await fetchDeviceTaxRegistration();
     // This needs no message, because the till shows what is missing for invoices.
-    if (missingForInvoice({ settings, terminal }).length > 0) return printStandard();
+    if (missingForInvoice({ settings, registration }).length > 0) return printStandard();
 
     const stamp = await issueInvoiceNumber(orderId, receiptTemplate);
-    const info = invoiceInfo({ settings, terminal: { ...terminal, ...stamp } }, stamp.siNumber);
+    const info = invoiceInfo({ settings, registration: { ...registration, ...stamp } }, stamp.siNumber);
     const isPrinted = await new Promise<boolean>((resolve) =>
       printInvoice[receiptTemplate](receipt, info, {
         onFailed: () => resolve(false),
