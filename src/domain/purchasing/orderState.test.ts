@@ -47,13 +47,8 @@ test.each([
   [{ ...bill, status: 'cancelled' }, 24_500, '₱22,050.00 more was paid than the bill says.'],
   [{ status: 'received' }, 24_500, '₱22,050.00 more was paid than the received goods cost.'],
   [{ status: 'cancelled' }, 24_500, '₱22,050.00 more was paid than the received goods cost.'],
-  [{ status: 'ordered' }, 24_500, '₱22,050.00 more was paid than the order says.'],
-  [{ status: 'partially_received' }, 24_500, '₱22,050.00 more was paid than the order says.'],
-  [
-    { status: 'partially_received', receivedAt: '2026-12-20' },
-    24_500,
-    '₱22,050.00 more was paid than the received goods cost.',
-  ],
+  [{ status: 'ordered' }, 24_500, '₱22,050.00 more was paid than the order costs.'],
+  [{ status: 'partially_received' }, 24_500, '₱22,050.00 more was paid than the order costs.'],
   [{ ...bill, amountToApprove: 4500 }, 0, '₱2,050.00 more was paid than the bill says.'],
   [bill, 2450, false],
 ])('an order %o of ₱2,450 with ₱%d paid says %o', (details, amountPaid, told) => {

@@ -83,12 +83,10 @@ export function overpaidText({
   totalCost,
   amountPaid,
   amountToApprove,
-  receivedAt,
-}: Owed & Pick<PurchaseOrder, 'status' | 'expenseCategory' | 'receivedAt'>): string | false {
+}: Owed & Pick<PurchaseOrder, 'status' | 'expenseCategory'>): string | false {
   const excess = amountPaid + (amountToApprove ?? 0) - totalCost;
-  // An order gets its received day when nothing is missing, but stays "partially_received" until somebody completes it.
-  const isOver = !!receivedAt || status === 'received' || status === 'cancelled';
-  const owed = expenseCategory ? 'the bill says' : isOver ? 'the received goods cost' : 'the order says';
+  const isOver = status === 'received' || status === 'cancelled';
+  const owed = expenseCategory ? 'the bill says' : isOver ? 'the received goods cost' : 'the order costs';
   return excess >= TOLERANCE && `${groupedPesos(excess)} more was paid than ${owed}.`;
 }
 
