@@ -27,6 +27,7 @@ test('a product that is added twice is one item with quantity 2', () => {
   expect(item).toMatchObject({ qty: 2, orderMode: 'retail', unitCost: 9.6 });
   expect(piecesOfDraftItem(item!)).toBe(2);
   expect(piecesOfDraftItem({ ...item!, orderMode: 'wholesale' })).toBe(48);
+  expect(addProductToTransfer([{ ...item!, qty: 0.64 }], cola)).toMatchObject([{ qty: 1.64 }]);
 });
 
 test('a refusal lists every product', () => {

@@ -154,7 +154,7 @@ export function addProductToTransfer(
   { id, name, costPrice, packsPerUnit, wholesaleUnit }: ProductRecord,
 ): TransferDraftItem[] {
   if (items.some(({ productId }) => productId === id)) {
-    return items.map((item) => (item.productId === id ? { ...item, qty: item.qty + 1 } : item));
+    return items.map((item) => (item.productId === id ? { ...item, qty: withoutRoundingNoise(item.qty + 1) } : item));
   }
   const unit = packsPerUnit > 1 && { packsPerUnit, wholesaleUnit };
   return [...items, { productId: id, productName: name, qty: 1, unitCost: costPrice, orderMode: 'retail', ...unit }];

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { formatTime } from '../../../domain/dates.ts';
 import { currencySymbol, formatPlusMinus } from '../../../domain/money.ts';
-import { readNumber } from '../../../domain/numbers.ts';
+import { readNumber, withoutRoundingNoise } from '../../../domain/numbers.ts';
 import { type CashFund, type CashFundAdjustment, isPrepaidLoad } from '../../../domain/register/register.ts';
 import { ewalletAccountLabel } from '../../../domain/store/settings.ts';
 import { useAuth } from '../../shell/auth.ts';
@@ -115,7 +115,7 @@ function EntryEditor({
   onClose: () => void;
 }) {
   const { values, set, changed, changesOf } = useDraft({
-    amount: String(Math.abs(entry.amount)),
+    amount: String(withoutRoundingNoise(Math.abs(entry.amount))),
     reason: entry.reason ?? '',
   });
   const formOf = ({ amount, reason }: typeof values) => ({ amount: Math.abs(readNumber(amount) ?? 0), reason });
