@@ -93,7 +93,7 @@ const LONGEST_SHIFT = 12 * HOUR_MS;
 
 /**
  * The latest usual end of work after a clock-in: midnight, twelve hours after the clock-in, or the end of the duty,
- * whichever is last.
+ * whichever is last. Midnight alone would end a night duty too early.
  */
 function latestEnd(clockIn: number, shiftsOn: (day: string) => DayShifts): number {
   const midnight = instantOn(addDays(formatLocalDate(clockIn), 1)).getTime();
