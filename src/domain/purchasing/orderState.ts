@@ -1,6 +1,6 @@
 import { groupedPesos, pesos } from '../money.ts';
 import { isCovered, TOLERANCE } from './payments.ts';
-import type { ListedOrder, PurchaseOrder } from './purchaseOrders.ts';
+import { isOrderOver, type ListedOrder, type PurchaseOrder } from './purchaseOrders.ts';
 
 type Owed = Pick<PurchaseOrder, 'totalCost' | 'amountPaid' | 'amountToApprove'>;
 type Paid = Owed & Pick<PurchaseOrder, 'paymentStatus'>;
@@ -85,8 +85,7 @@ export function overpaidText({
   amountToApprove,
 }: Owed & Pick<PurchaseOrder, 'status' | 'expenseCategory'>): string | false {
   const excess = amountPaid + (amountToApprove ?? 0) - totalCost;
-  const isOver = status === 'received' || status === 'cancelled';
-  const owed = expenseCategory ? 'the bill says' : isOver ? 'the received goods cost' : 'the order costs';
+  const owed = expenseCategory ? 'the bill says' : isOrderOver(status) ? 'the received goods cost' : 'the order costs';
   return excess >= TOLERANCE && `${groupedPesos(excess)} more was paid than ${owed}.`;
 }
 
@@ -137,7 +136,7 @@ export function isInQueue(
 ): boolean {
   const isDraft = order.status === 'draft';
   const isPaidBill = order.status === 'expense' && isFullyPaid(order);
-  const isComplete = order.status === 'received' || order.status === 'cancelled' || isPaidBill;
+  const isComplete = isOrderOver(order.status) || isPaidBill;
   switch (queue) {
     case 'attention':
       return !isDraft && !isComplete && !hasDeliveryToApprove(order);

@@ -127,6 +127,9 @@ export type PurchaseOrderStatus =
 export const isAnyReceived = (status?: PurchaseOrderStatus): boolean =>
   status === 'partially_received' || status === 'received';
 
+/** Whether the status says that an order was completed or cancelled. */
+export const isOrderOver = (status: PurchaseOrderStatus): boolean => status === 'received' || status === 'cancelled';
+
 export type PurchaseOrderPaymentStatus = 'not_paid' | 'partial' | 'paid' | 'on_credit';
 
 export interface PaymentSplit {

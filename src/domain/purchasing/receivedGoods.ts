@@ -4,7 +4,13 @@ import { groupedPesos } from '../money.ts';
 import { numberOrZero, sum, withoutRoundingNoise } from '../numbers.ts';
 import { computePoTotal, orderedCost, totalOf } from './orderTotals.ts';
 import { TOLERANCE } from './payments.ts';
-import { isAnyReceived, type PurchaseOrder, type PurchaseOrderItem, type ReceivedItem } from './purchaseOrders.ts';
+import {
+  isAnyReceived,
+  isOrderOver,
+  type PurchaseOrder,
+  type PurchaseOrderItem,
+  type ReceivedItem,
+} from './purchaseOrders.ts';
 import { matchOrderedLines, piecesPerUnit, receivedCost, withUnitsAndCosts } from './receiving.ts';
 
 type Goods = Pick<PurchaseOrder, 'items' | 'receivedItems'>;
@@ -18,11 +24,9 @@ const worthOf = (arrivals: readonly ReceivedItem[] | null) => withoutRoundingNoi
 /** The cost of the received goods, with the order's discount and charges. */
 export const receivedTotal = (order: Goods & Form): number => totalOf(worthOf(order.receivedItems), order).total;
 
-const isOver = ({ status }: Pick<Order, 'status'>) => status === 'received' || status === 'cancelled';
-
 /** Whether the cost of an order is final: a delivery was recorded, and nothing more is expected. */
 export function isCostFinal(order: Goods & Pick<Order, 'status'>): boolean {
-  return !!order.receivedItems && (isOver(order) || isFullyReceived(order));
+  return !!order.receivedItems && (isOrderOver(order.status) || isFullyReceived(order));
 }
 
 /** Whether the ordered lines have been received in full. */
@@ -48,7 +52,8 @@ export function orderTotals(order: Order): ReturnType<typeof computePoTotal> {
 
 /** Whether an order costs the received goods. Some old orders were closed at the ordered cost, and keep it. */
 export const costsReceivedGoods = (order: StoredOrder): boolean =>
-  isCostFinal(order) && (!isOver(order) || Math.abs(receivedTotal(order) - Number(order.totalCost)) < TOLERANCE);
+  isCostFinal(order) &&
+  (!isOrderOver(order.status) || Math.abs(receivedTotal(order) - Number(order.totalCost)) < TOLERANCE);
 
 /**
  * The received goods and the totals of an order after an edit. If the order costs the received goods, a new price of a
@@ -56,7 +61,7 @@ export const costsReceivedGoods = (order: StoredOrder): boolean =>
  */
 export function applyOrderEdit(before: StoredOrder | undefined, form: Form) {
   const receivedItems = before?.receivedItems ?? null;
-  const isAsOrdered = !before || (isOver(before) && !costsReceivedGoods(before));
+  const isAsOrdered = !before || (isOrderOver(before.status) && !costsReceivedGoods(before));
   if (isAsOrdered) return { receivedItems, totals: computePoTotal(form) };
   const order = { ...before, ...form };
   if (isCostFinal(order)) order.receivedItems = atCorrectedPrices(before, form.items);
@@ -83,7 +88,7 @@ export interface ShownLine extends PurchaseOrderItem {
 }
 
 const showsWhatCame = (order: StoredOrder) =>
-  !!order.receivedItems && (isOver(order) ? costsReceivedGoods(order) : hasGoodsHere(order));
+  !!order.receivedItems && (isOrderOver(order.status) ? costsReceivedGoods(order) : hasGoodsHere(order));
 
 /** The cost of an order so far: the received goods, even if more are expected. Without any, the stored total. */
 export const costSoFar = (order: StoredOrder): number =>
@@ -91,7 +96,7 @@ export const costSoFar = (order: StoredOrder): number =>
 
 /** The cost of an order in the books: the received goods, even if more are expected or some were taken out again. */
 export const bookedCost = (order: StoredOrder): number =>
-  order.receivedItems && !isOver(order) ? receivedTotal(order) : Number(order.totalCost);
+  order.receivedItems && !isOrderOver(order.status) ? receivedTotal(order) : Number(order.totalCost);
 
 /** The lines as screens and papers show them. */
 export function shownLines(order: StoredOrder): ShownLine[] {

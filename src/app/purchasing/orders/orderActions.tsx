@@ -9,7 +9,7 @@ import {
   overpaidText,
   payObstacle,
 } from '../../../domain/purchasing/orderState.ts';
-import type { ListedOrder, PurchaseOrder } from '../../../domain/purchasing/purchaseOrders.ts';
+import { isOrderOver, type ListedOrder, type PurchaseOrder } from '../../../domain/purchasing/purchaseOrders.ts';
 import {
   cancelObstacle,
   hasGoodsHere,
@@ -171,7 +171,6 @@ export function OrderActions({ order }: { order: ListedOrder }) {
   const isGoods = expenseCategory === null;
   const isReceived = status === 'received';
   const isCancelled = status === 'cancelled';
-  const isOver = isReceived || isCancelled;
   const isPaid = isFullyPaid(order);
   const isWaiting = hasDeliveryToApprove(order);
   const isPartial = status === 'partially_received';
@@ -180,7 +179,7 @@ export function OrderActions({ order }: { order: ListedOrder }) {
 
   return (
     <div className="relative z-1 flex w-[33.5rem] shrink-0 flex-wrap items-center justify-end gap-1 max-three:order-1 max-three:w-full phone:-order-1 phone:border-b phone:border-line phone:pb-2.5 phone:*:flex-auto phone:[&_button]:px-1.5! phone:[&_button]:text-xs!">
-      {isGoods && (!isOver || isWaiting) && (
+      {isGoods && (!isOrderOver(status) || isWaiting) && (
         <Step
           label="Receive"
           kind="soft"
