@@ -158,6 +158,29 @@ test('a delivery that a phone corrects before it has synced a count is added to 
 });
 
 test.each([
+  ['with a connection, because the phone refuses it', 409],
+  ['without a connection', 200],
+])('a whole delivery that a phone and the office both record counts once %s', async (_, expected) => {
+  const { id: productId } = (await office.post('/api/products', { name: 'Sugar', stock: 5, branchId: 2 })).body;
+  const line = { productId, productName: 'Sugar', quantity: 10, unitCost: 30, orderMode: 'retail' };
+  const { id } = (await office.post('/api/purchase-orders', { supplier: 'Mill', branchId: 2, items: [line] })).body;
+  const [phone] = phones;
+  await phone!.goOnline(true);
+  await phone!.goOnline(expected === 409);
+  later();
+  const url = `/api/purchase-orders/${id}/receive`;
+  const delivery = { receivedItems: [{ ...line, receivedQty: 10 }], knownArrivals: 0, markComplete: false };
+  await office.post(url, delivery);
+  later();
+  const request = { method: 'POST', url, headers: new Headers(), body: JSON.stringify(delivery) };
+  expect((await phone!.answer(request)).status).toBe(expected);
+  for (let round = 0; round < 2; round++) await phone!.goOnline(true);
+  for (const { database } of [shop, phone!]) expect(await stockIn(database, productId)).toEqual([15, 15, 0]);
+  const [order] = (await office.get(`/api/purchase-orders?id=${id}`)).body;
+  expect(order).toMatchObject({ totalCost: 300, receivedItems: [{ receivedQty: 10 }] });
+});
+
+test.each([
   ['the phone itself has', 1],
   ['the office has meanwhile', 0],
 ])(

@@ -36,6 +36,7 @@ export function phoneHost(device: Device, outbox: Outbox, sync: SyncWorker): Hos
 
 const PUSH_BUDGET_MS = 1_000;
 
-async function atMost(ms: number, task: Promise<unknown>): Promise<void> {
+/** Waits for a task, but no longer than this. The task goes on. */
+export async function atMost(ms: number, task: Promise<unknown>): Promise<void> {
   await Promise.race([task, new Promise((resolve) => setTimeout(resolve, ms))]);
 }

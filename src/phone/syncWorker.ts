@@ -191,6 +191,8 @@ export class SyncWorker {
       const isServersFault = !(error instanceof Unreachable || error instanceof DatabaseError);
       this.#wasCutOff = !isServersFault && !this.#outbox.hasGotThrough;
       this.#lastError = error instanceof DatabaseError ? error.message : String(error);
+      // Somebody who works without a connection doesn't prolong the pause with each try.
+      if (Date.now() < this.#nextRetryAt) return false;
       this.#failCount++;
       this.#nextRetryAt = Date.now() + Math.min(PULL_BACKOFF_BASE_MS * 2 ** (this.#failCount - 1), PULL_BACKOFF_CAP_MS);
       return false;

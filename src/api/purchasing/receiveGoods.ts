@@ -33,7 +33,7 @@ interface Receipt {
   lines: ReceivedItem[];
   /**
    * Names the delivery. If two devices record it separately, both use this name, so that each ignores the other's goods.
-   * The caller checks first whether this device has recorded the delivery before.
+   * The caller makes sure that this device has not recorded a delivery with this name before.
    */
   name?: string;
   /** Whether the order is closed with this delivery, because nothing more is expected. */

@@ -3,7 +3,12 @@ import { may } from '../../domain/people.ts';
 import { NOTHING_ORDERED } from '../../domain/purchasing/orderState.ts';
 import { isCovered } from '../../domain/purchasing/payments.ts';
 import type { PurchaseOrder, ReceivedItem } from '../../domain/purchasing/purchaseOrders.ts';
-import { isReceivedByMistake, leavesGoodsOrMoney, pricedDelivery } from '../../domain/purchasing/receivedGoods.ts';
+import {
+  isFullyReceived,
+  isReceivedByMistake,
+  leavesGoodsOrMoney,
+  pricedDelivery,
+} from '../../domain/purchasing/receivedGoods.ts';
 import type { CostUpdate, PriceUpdate } from '../../domain/purchasing/receiving.ts';
 import { updateRow } from '../frame/changes.ts';
 import { optionalText, refuseUnseen } from '../frame/fields.ts';
@@ -42,12 +47,26 @@ receiving.post('/:id/receive', requireAuthenticated(), async (req, res) => {
   }
   await applyReceiveOperation(req, order, {
     lines,
+    name: nameOfRest(order, lines),
     isComplete,
     costUpdates: objectsIn<CostUpdate>(costUpdates),
     priceUpdates: objectsIn<PriceUpdate>(priceUpdates),
   });
   return answer(req, res, order);
 });
+
+/**
+ * Names a delivery that brings everything that is missing. Two devices may record it before they sync, and both give it
+ * this name. Other deliveries have none, because two devices may each record a different part of an order. Each delivery
+ * adds received lines, so a device uses a name only once. Devices with a different number of ordered lines use different
+ * names, because a line is identified by its place.
+ */
+function nameOfRest({ syncId, items, receivedItems }: StoredPurchaseOrder, lines: ReceivedItem[]): string | undefined {
+  const before = receivedItems ?? [];
+  const after = [...before, ...lines.map((line) => ({ ...line, receivedAt: 'now' }))];
+  const isRest = !isFullyReceived({ items, receivedItems }) && isFullyReceived({ items, receivedItems: after });
+  return isRest ? `${syncId} ${items.length} ${before.length}` : undefined;
+}
 
 function readArrivals(value: unknown): ReceivedItem[] {
   const lines = objectsIn<ReceivedItem>(value);

@@ -75,6 +75,10 @@ export function ReceiveDialog({ order, onClose }: { order: PurchaseOrder; onClos
 
 const WIDE = 'max-w-6xl! phone:max-w-none!';
 
+/** Shown if somebody else has just recorded everything that was missing. */
+const OTHER_DELIVERY =
+  'Another delivery was just recorded for this order. If it is the same one, press Cancel. If not, enter the quantity received.';
+
 const unfinished = unfinishedForms<{ rows: DeliveryRow[] }>();
 
 function DeliveryForm({
@@ -142,7 +146,7 @@ function DeliveryForm({
       draft={draft}
       obstacle={
         rows.every(({ receivedQty, emptiesReturned }) => !receivedQty && !emptiesReturned) &&
-        'Enter the quantity received.'
+        (order === opened ? 'Enter the quantity received.' : OTHER_DELIVERY)
       }
       save={save}
       onClose={onClose}
