@@ -2,9 +2,12 @@ import { customersTable, customerLedgerTable as t, usersTable } from '../../data
 import { findBySyncId, findRow, insertRow } from '../frame/changes.ts';
 import { knownChoice, optionalText } from '../frame/fields.ts';
 import { assertSaneMoney } from '../frame/moneyGuard.ts';
+import { findActiveFundOnDevice, findUsersOpenFund } from '../frame/openFunds.ts';
 import { isWrongPassword } from '../frame/passwords.ts';
 import type { RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
+import type { Work } from '../frame/work.ts';
+import { readRegister, refuseForeignRegister } from '../register/registerRecords.ts';
 import { ledgerRecord } from './customerRecords.ts';
 
 /** Records what a customer pays off their debt. The staff member who takes the money signs with their own password. */
@@ -36,12 +39,24 @@ export async function takePayment(req: RouteRequest, customerId: string | undefi
           note: optionalText(body.note),
           cashierId: cashier.id,
           cashierName: cashier.fullName || cashier.username,
-          deviceId: optionalText(body.deviceId),
+          deviceId: await deviceOfDrawer(work, optionalText(body.deviceId)),
         },
         { payload: (payment) => ({ ...payment, customer }) },
       ));
     return { ...ledgerRecord(entry), orderRefNumber: null, orderVoidedAt: null };
   });
+}
+
+/**
+ * The device in whose drawer the money is. The request names it, but it can't name the open register of somebody else,
+ * who would be short, nor an unused device while the person has a register, because no close would include the money.
+ */
+async function deviceOfDrawer(work: Work, deviceId: string | null): Promise<string | null> {
+  const { orvekAccountId: tenantId, session } = work;
+  const register = deviceId ? await findActiveFundOnDevice(work, { tenantId, deviceId }) : undefined;
+  if (register) return register.userId === session.userId ? deviceId : refuseForeignRegister();
+  const own = await findUsersOpenFund(work, { tenantId, userId: session.userId! });
+  return own ? (await readRegister(work, own.id)).deviceId : deviceId;
 }
 
 /** Anybody who works here may take money, but only with their own password. */

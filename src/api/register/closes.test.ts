@@ -118,9 +118,9 @@ test('a manager sees everything that was taken at a register, and nothing of ano
   expect((await cashier!.post('/api/remittance', cashIn)).status).toBe(201);
   const { body: customer } = await cashier!.post('/api/customers', { name: 'Lita', phone: '0917' });
   const payment = { amount: 20, paymentMethod: 'cash', acceptedByCashierId: user.id, cashierPassword: PASSWORD };
-  for (const till of [deviceId, 'another till']) {
-    await cashier!.post(`/api/customers/${customer.id}/payments`, { ...payment, deviceId: till });
-  }
+  const pay = `/api/customers/${customer.id}/payments`;
+  await cashier!.post(pay, { ...payment, deviceId });
+  await admin!.post(pay, { ...payment, deviceId: 'another till' });
   const takings = { orders: [{ total: 50 }], remittances: [{ amount: 300, serviceFee: 10 }], ledger: [{ amount: 20 }] };
   expect((await manager!.get(`/api/cash-funds/${id}/takings`)).body).toMatchObject(takings);
   // In the list of remittances, only administrators see those of others.
@@ -133,6 +133,23 @@ test('a manager sees everything that was taken at a register, and nothing of ano
   await cashier!.post(`/api/cash-funds/${id}/close`, { closeAmount: 0 });
   await shop.db.update(ordersTable).set({ createdAt: new Date(Date.now() + 2000) });
   expect((await manager!.get(`/api/cash-funds/${id}/takings`)).body).toMatchObject({ ...takings, orders: [] });
+});
+
+test('money counts in the drawer of the cashier who takes it, even if a request names the device of another one', async () => {
+  const { post, get, user, deviceId: own } = await shop.signedIn('cashier');
+  const { deviceId } = cashier!;
+  const path = `/api/cash-funds/${(await post('/api/cash-funds/open', { openAmount: 100, deviceId: own })).body.id}`;
+  const items = [{ productName: 'Rice', quantity: 1, unitPrice: 50, subtotal: 50 }];
+  await post('/api/orders', { deviceId, items, total: 50 });
+  await post(`${path}/adjust-ewallet`, { amount: 900, reason: 'x', ewalletAccountSyncId: 'B' });
+  await post('/api/remittance', { platform: 'GCash', recipientAccount: '0917', amount: 300, serviceFee: 10, deviceId });
+  const { body: customer } = await post('/api/customers', { name: 'Nena', phone: '0918' });
+  const payment = { amount: 20, paymentMethod: 'cash', acceptedByCashierId: user.id, cashierPassword: PASSWORD };
+  const pay = (deviceId: string) => post(`/api/customers/${customer.id}/payments`, { ...payment, deviceId });
+  expect((await pay(deviceId)).status).toBe(403);
+  expect((await pay('unused')).status).toBe(201);
+  const takings = { orders: [{ total: 50 }], remittances: [{ amount: 300 }], ledger: [{ amount: 20 }] };
+  expect((await get(`${path}/takings`)).body).toMatchObject(takings);
 });
 
 test('an override needs a reason, and its report shows the expected money', async () => {

@@ -6,7 +6,7 @@ import {
 } from '../../database/schema/index.ts';
 import { formatLocalDate } from '../../domain/dates.ts';
 import { may } from '../../domain/people.ts';
-import { accountInUse, currentOpenings } from '../../domain/register/register.ts';
+import { accountInUse, type CashFund, currentOpenings } from '../../domain/register/register.ts';
 import type { ReferenceUse, RemittanceTransaction } from '../../domain/register/remittance.ts';
 import { BRANCH_DENIED, branchPredicate, requestedBranchScope, scopedBranchIds } from '../frame/branchScope.ts';
 import { belongsToAccount, deleteRow, findRow, insertRow, loadParentSyncId, updateRow } from '../frame/changes.ts';
@@ -95,7 +95,8 @@ remittance.post('/', requireOwnFund(), async (req, res) => {
   const stored = referenceNumber ? await storedUnder(req, referenceNumber) : undefined;
   if (stored) return res.json<RemittanceTransaction>(remittanceRecord(stored));
 
-  const ewalletAccountSyncId = await accountOfShift(req);
+  const register = registerRecord(await readRegister(req, req.openFund!.id));
+  const ewalletAccountSyncId = accountOfShift(req, register);
   const { platform, recipientAccount, amount, serviceFee, ...form } = readRemittanceForm({
     platform: null,
     recipientAccount: null,
@@ -103,7 +104,7 @@ remittance.post('/', requireOwnFund(), async (req, res) => {
     serviceFee: null,
     ...req.body,
   });
-  const { branchId } = req.openFund!;
+  const { branchId, deviceId } = register;
   const row = await insertRow(req, t, {
     ...form,
     platform: platform!,
@@ -114,7 +115,7 @@ remittance.post('/', requireOwnFund(), async (req, res) => {
     referenceNumber,
     cashierId: req.session.userId,
     cashierName: req.session.userName,
-    deviceId: optionalText(req.body.deviceId),
+    deviceId,
     ewalletAccountSyncId,
     branchId,
     branchSyncId: await loadParentSyncId(req, branchesTable, branchId),
@@ -145,8 +146,7 @@ async function storedUnder(work: Work, reference: string): Promise<typeof t.$inf
   );
 }
 
-async function accountOfShift(req: RouteRequest): Promise<string | null> {
-  const register = registerRecord(await readRegister(req, req.openFund!.id));
+function accountOfShift(req: RouteRequest, register: CashFund): string | null {
   if (currentOpenings(register).length === 0) {
     refuse(
       400,

@@ -39,7 +39,6 @@ export function readSaleForm(body: Body) {
       ...fields,
       total,
       depositTotal: String(lines.reduce((sum, line) => sum + (Number(line.depositAmount) || 0), 0)),
-      deviceId: optionalText(body.deviceId),
       // The first try and its retries have the same id.
       syncId: optionalText(body.syncId) ?? undefined,
     },

@@ -36,7 +36,6 @@ export type RemittanceForm = Omit<
 >;
 
 export interface NewRemittance extends RemittanceForm {
-  deviceId?: string;
   ewalletAccountSyncId?: string | null;
 }
 

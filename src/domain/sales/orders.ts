@@ -150,7 +150,6 @@ export interface OrderRequest extends Partial<SplitAmounts<number>> {
   dueDate?: string;
   priceMode?: PriceType;
   note?: string;
-  deviceId?: string;
   /** Identifies the sale. Each retry sends the same one, so that the sale is stored once. */
   syncId?: string;
   /** The `syncId` of sales that the cashier gave up after a try to send them. */
