@@ -35,13 +35,13 @@ test('a cashier asks for leave on the phone, and the owner approves it', async (
   const page = await open.pageOf(owner, '/attendance');
   await page.getByRole('tab', { name: 'Requests' }).click();
   const { user } = ana;
-  await owner.post('/api/leave-balance/adjust', { userId: user.id, days: -28 });
+  await owner.post('/api/leave-balance/adjust', { userId: user.id, days: -1000 });
   await page.getByRole('table', { name: 'Requests' }).getByRole('button', { name: 'View' }).click();
   const details = page.getByRole('dialog', { name: 'Request Details' });
   await details.getByRole('button', { name: 'Approve' }).click();
   await details.getByText('Cannot approve').waitFor();
   await details.getByRole('button', { name: 'Close' }).click();
-  await owner.post('/api/leave-balance/adjust', { userId: user.id, days: 28 });
+  await owner.post('/api/leave-balance/adjust', { userId: user.id, days: 1000 });
   const queue = page.getByRole('table', { name: 'Approvals Queue' });
   await queue.getByRole('row', { name: 'Family visit' }).getByRole('button', { name: 'Approve' }).click();
   await page.getByText('No pending requests.').waitFor();
@@ -111,27 +111,27 @@ test('a manual time entry made abroad is filled in from the schedule, in the sho
   const { user } = await open.shop.signedIn('cashier', { fullName: 'Ben Cruz', ...hired });
   const markPaid = (userId: number, day: string) =>
     owner.post('/api/attendance/payroll/mark-paid', { userId, periodStartBucket: day, periodEndBucket: day });
-  await markPaid(user.id, '2026-12-21');
+  const day = addDays(todayLocalDate(), -2);
+  await markPaid(user.id, day);
   // Lea forgot to clock out, so her pay for that day can still change.
   const lea = await open.shop.signedIn('staff', { fullName: 'Lea Uy', ...hired, payType: 'hourly' });
-  const forgotten = addDays(todayLocalDate(), -2);
-  await owner.post('/api/attendance', { userId: lea.user.id, clockIn: `${forgotten}T08:00` });
-  await markPaid(lea.user.id, forgotten);
+  await owner.post('/api/attendance', { userId: lea.user.id, clockIn: `${day}T08:00` });
+  await markPaid(lea.user.id, day);
   const hours = {
     morningClockIn: '08:00',
     morningClockOut: '12:00',
     afternoonClockIn: '13:00',
     afternoonClockOut: '17:00',
   };
-  await owner.post('/api/user-schedules', { userId: user.id, slot: 1, daysOfWeek: '1', ...hours });
+  const weekday = String(new Date(day).getUTCDay());
+  await owner.post('/api/user-schedules', { userId: user.id, slot: 1, daysOfWeek: weekday, ...hours });
   const page = await open.pageOf(owner, '/attendance', { timezoneId: 'Asia/Dubai' });
   await page.getByRole('button', { name: '+ Manual Entry' }).click();
   const dialog = page.getByRole('dialog');
   await dialog.getByLabel('Staff').selectOption('Lea Uy');
-  await enter(dialog.getByLabel('Date'), forgotten);
+  await enter(dialog.getByLabel('Date'), day);
   await dialog.getByText('If the payslip then shows more than was paid').waitFor();
   await dialog.getByLabel('Staff').selectOption('Ben Cruz');
-  await enter(dialog.getByLabel('Date'), '2026-12-21');
   await dialog.getByText('This period is paid.').first().waitFor();
   const second = dialog.getByRole('group', { name: 'Segment 2' });
   await expect.poll(() => second.getByLabel('Clock Out').inputValue()).toBe('17:00');
@@ -144,8 +144,8 @@ test('a manual time entry made abroad is filled in from the schedule, in the sho
   await dialog.waitFor({ state: 'detached' });
   const { body } = await owner.get(`/api/attendance?userId=${user.id}`);
   expect(body).toMatchObject([
-    { clockIn: '2026-12-21T05:00:00.000Z', clockOut: '2026-12-21T09:30:00.000Z' },
-    { clockIn: '2026-12-21T00:00:00.000Z', clockOut: '2026-12-21T04:00:00.000Z' },
+    { clockIn: `${day}T05:00:00.000Z`, clockOut: `${day}T09:30:00.000Z` },
+    { clockIn: `${day}T00:00:00.000Z`, clockOut: `${day}T04:00:00.000Z` },
   ]);
 });
 

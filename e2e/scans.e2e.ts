@@ -177,7 +177,7 @@ test('a fund entry gets the day that was typed, and never one from a scan', asyn
     // Somebody types almost as fast as a scanner.
     [() => scanWith({ lastKeys: [], msPerKey: 65 }, page, '2/5/2025').then(save), '2025-02-05'],
     // Day and year only.
-    [() => page.keyboard.press('ArrowRight').then(() => type('3/25\n')), `2025${today.slice(4, 8)}03`],
+    [() => page.keyboard.press('ArrowRight').then(() => type('1/25\n')), `2025${today.slice(4, 8)}01`],
     // Month and year stay as they are.
     [() => page.keyboard.press('Tab').then(() => type('07\n')), `${today.slice(0, 8)}07`],
     [() => scan(page, RICE).then(save), today],

@@ -98,7 +98,7 @@ test('a holiday for a branch that was deleted elsewhere does not become one for 
 
 test('one device can correct the start of a shift and another one its end', async () => {
   const { user } = await shop.signedIn('cashier');
-  const at = (time: string) => new Date(`2026-12-01T${time}+08:00`).toISOString();
+  const at = (time: string) => new Date(`${addDays(todayLocalDate(), -1)}T${time}+08:00`).toISOString();
   const shift = { userId: user.id, clockIn: at('08:00'), clockOut: at('17:00') };
   const { id } = (await office.post('/api/attendance', shift)).body;
   await phone.goOnline(true);

@@ -87,7 +87,7 @@ test(`a drawer that is counted correctly is never short, and the dashboard agree
     expect(await expectedCash(`branchId=${branchId}`)).toBe(of((close) => close.till.branchId === branchId));
     expect(await expectedCash(`cashierId=${cashier.user.id}`)).toBe(of((close) => close.till.cashier === cashier));
   }
-}, 60_000);
+});
 
 async function ask(by: TestBrowser, path: string, body: object) {
   const answer = await by.post(path, body);

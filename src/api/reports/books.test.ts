@@ -91,6 +91,7 @@ test('an advance from the store fund is an expense, because it lowers the pay', 
 });
 
 test('a month costs the pay that was earned in it, even if some of it was advanced in the month before', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: at('2026-11-30T18:00') });
   const { database, ask } = await startTestDevice();
   const ana = {
     payType: 'daily',
@@ -110,7 +111,7 @@ test('a month costs the pay that was earned in it, even if some of it was advanc
   expect(await spentIn('from=2026-10-01&to=2026-10-31')).toBe(800);
   expect(await spentIn('from=2026-11-01&to=2026-11-30')).toBe(2400);
 
-  vi.useFakeTimers({ toFake: ['Date'], now: at('2026-10-30T18:00') });
+  vi.setSystemTime(at('2026-10-30T18:00'));
   const { incomeStatement, trend } = (await ask('GET', '/books/report?from=2026-10-01&to=2026-10-30')).body;
   vi.useRealTimers();
   expect([incomeStatement, trend[5]]).toMatchObject([{ netIncome: -800 }, { netIncome: -800 }]);
