@@ -93,7 +93,12 @@ test('a sale on credit needs no mouse, and the customer can pay all of it later'
   await page.keyboard.press('Escape');
   await recordPayment.click();
   await page.getByLabel('Cashier Accepting').selectOption({ label: 'Staff 1 (admin)' });
-  await page.getByLabel('Cashier Password').fill(PASSWORD);
+  // A scanned code must not become a part of the password.
+  const password = page.getByLabel('Cashier Password');
+  await password.focus();
+  await scan(page, RICE);
+  expect(await password.inputValue()).toBe('');
+  await password.fill(PASSWORD);
   // The answer is lost, and the balance already includes the payment. The retry must not add a second payment.
   await loseAnswer(page, '**/payments');
   await page.keyboard.press('Enter');

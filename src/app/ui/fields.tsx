@@ -240,13 +240,32 @@ export function NumericInput({
   );
 }
 
-export function PasswordInput({ containerClassName, className, disabled, ...rest }: PasswordInputProps) {
+/**
+ * A field for a password, with a button that shows it. Use `hiddenFromBrowser` if somebody else than the signed-in person
+ * types here. Otherwise the browser offers to save the password, and later fills it in for whoever is signed in.
+ */
+export function PasswordInput({
+  hiddenFromBrowser = false,
+  containerClassName,
+  className,
+  disabled,
+  ...rest
+}: PasswordInputProps) {
   const [shown, setShown] = useState(false);
+  // In a password field, browsers ignore `autoComplete="off"`. So this is a text field that shows dots, if they can.
+  const isText = hiddenFromBrowser && CSS.supports('-webkit-text-security', 'disc');
   const label = shown ? 'Hide password' : 'Show password';
   const Icon = shown ? EyeOff : Eye;
   return (
     <div className={cx('relative', containerClassName)}>
-      <Input type={shown ? 'text' : 'password'} disabled={disabled} className={cx('pr-12', className)} {...rest} />
+      <Input
+        type={shown || isText ? 'text' : 'password'}
+        data-masked={(isText && !shown) || undefined}
+        disabled={disabled}
+        className={cx('pr-12 data-masked:[-webkit-text-security:disc]', className)}
+        {...rest}
+        {...(hiddenFromBrowser && notSuggested)}
+      />
       <button
         type="button"
         tabIndex={-1}
@@ -261,7 +280,10 @@ export function PasswordInput({ containerClassName, className, disabled, ...rest
     </div>
   );
 }
-type PasswordInputProps = Omit<Control<'input'>, 'type'> & { containerClassName?: string };
+type PasswordInputProps = Omit<Control<'input'>, 'type'> & { hiddenFromBrowser?: boolean; containerClassName?: string };
+
+/** Without these attributes, browsers suggest the typed text later, in plain text, and phone keyboards change it. */
+const notSuggested = { autoComplete: 'off', autoCorrect: 'off', autoCapitalize: 'off', spellCheck: false };
 
 /** An option of a list: its text, or a value with its label. Options of the same `group` are listed together. */
 export type Option<Value extends string = string> = Value | FullOption<Value>;

@@ -247,7 +247,8 @@ function kindOf(target: EventTarget | null): Kind {
   if (takesScans) return 'scans';
   const isNumber = target.matches('[data-number], [inputmode=numeric], [inputmode=decimal]');
   if (!(target instanceof HTMLInputElement) || isNumber) return 'other';
-  if (target.type === 'search' || target.type === 'password') return target.type;
+  if (target.matches('[type=password], [data-masked]')) return 'password';
+  if (target.type === 'search') return 'search';
   return /^(text|email|tel|url)$/.test(target.type) ? 'text' : 'other';
 }
 

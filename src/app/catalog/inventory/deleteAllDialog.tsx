@@ -113,6 +113,7 @@ function Authority({ onBack, onClose }: { onBack: () => void; onClose: () => voi
             hint="The password used to sign in to your Orvek cloud account — not a cashier/admin PIN."
           >
             <PasswordInput
+              hiddenFromBrowser
               autoFocus
               placeholder="Orvek account (owner) password"
               value={ownerPassword}
@@ -154,7 +155,7 @@ function Admin({ title, admin, onChange }: { title: string; admin: Login; onChan
       </Field>
       <Field label="Password">
         <PasswordInput
-          autoComplete="new-password"
+          hiddenFromBrowser
           value={admin.password}
           onChange={(password) => onChange({ ...admin, password })}
         />

@@ -145,7 +145,7 @@ export function PaymentDialog({
             />
           </Field>
           <Field label="Cashier Password" required>
-            <PasswordInput autoComplete="off" value={password} onChange={setPassword} />
+            <PasswordInput hiddenFromBrowser value={password} onChange={setPassword} />
           </Field>
         </div>
         <Field label="Note (optional)">

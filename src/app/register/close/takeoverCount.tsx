@@ -97,10 +97,10 @@ export function TakeoverCount({
           <div className="rounded-md border border-accent-mid bg-accent-soft p-3">
             <p className="mb-2 text-sm">{userName} must enter their password to sign this close.</p>
             <PasswordInput
+              hiddenFromBrowser
               value={count.cashierPassword}
               placeholder={`${userName}'s password`}
               aria-label={`${userName}'s password`}
-              autoComplete="off"
               onChange={count.setCashierPassword}
             />
           </div>
