@@ -40,9 +40,12 @@ test('an administrator gets all of the shop as tables, without secrets, formulas
   await shop.db.insert(cashFundsTable).values({ ...row, userId: 1, userName: 'Ben', date: '2026-12-22', openTime });
   const sale = { refNumber: 'V-1', total: '95.10000000000001', ewalletAccountSyncId: 'counter-phone' };
   await shop.db.insert(ordersTable).values({ ...row, ...sale, voidedAt: openTime });
-  await shop.db.insert(customerLedgerTable).values({ ...row, customerId, type: 'charge', amount: '250.5' });
+  // Other requests wait while the export looks for numbers in a text, so many digits must not take minutes.
+  const charge = { type: 'charge', amount: '250.5', note: '1'.repeat(400_000) } as const;
+  await shop.db.insert(customerLedgerTable).values({ ...row, ...charge, customerId });
 
-  const response = await fetch(`${shop.url}/api/export/all`, { headers: { cookie: owner.cookie } });
+  const signal = AbortSignal.timeout(20_000);
+  const response = await fetch(`${shop.url}/api/export/all`, { headers: { cookie: owner.cookie }, signal });
   expect(response.headers.get('content-type')).toBe('application/zip');
   expect(response.headers.get('content-disposition')).toMatch(/filename="orvek-export-\d{4}-\d\d-\d\d\.zip"/);
   const files = Object.entries(unzipSync(new Uint8Array(await response.arrayBuffer())));

@@ -174,9 +174,10 @@ function writeText(value: SqlValue): string {
 
 /**
  * Matches numbers with rounding noise, such as 508.79999999999995, also within JSON. They have at least 16 digits.
- * Shorter numbers don't match, because they may be reference numbers.
+ * Shorter numbers don't match, because they may be reference numbers. `(?<!\d)` keeps the search linear: without it, a
+ * long run of digits is searched again from each of its digits.
  */
-const NOISY_NUMBER = /-?(?=[\d.]{17})\d+\.\d{7,}(e-\d+)?/g;
+const NOISY_NUMBER = /-?(?<!\d)(?=[\d.]{17})\d+\.\d{7,}(e-\d+)?/g;
 
 function writeDay(time: SqlValue): string {
   return localTime(Number(time)).slice(0, 10);
