@@ -7,7 +7,7 @@ import {
   timeOfMinute,
   totalShiftMinutesOf,
 } from '../attendance/shifts.ts';
-import { earliest, formatLocalDate, isCalendarDay } from '../dates.ts';
+import { earliest, formatLocalDate, isCalendarDay, latest } from '../dates.ts';
 import { sum, withoutRoundingNoise } from '../numbers.ts';
 import { clockedDuring, requiredHoursOf, shiftsOf } from './clockedDays.ts';
 import { deductedMinutes } from './deductedMinutes.ts';
@@ -92,10 +92,10 @@ export function workedDuring(records: PayRecords, period: WorkedPeriod, rules: P
     return isLeave(person.employmentStatus) ? person.employmentStatus : 'absent';
   };
   const workedOn = new Map(days.map((worked) => [worked.day, worked]));
-  const isExpected = (day: string) => day >= period.expectedFrom && day <= today;
-  // Time records can be entered for days before the person was added here, and for days to come. Every worked day is
-  // listed.
-  const known = daysFrom(period.from, period.to).filter((day) => isExpected(day) || workedOn.has(day));
+  const expected = daysFrom(latest(period.from, period.expectedFrom), earliest(period.to, today));
+  // Only these days and the worked ones are listed, because a range may have thousands of years. Time records can be
+  // entered for days before the person was added here, and for days to come.
+  const known = [...new Set([...expected, ...workedOn.keys()])].sort();
   const listed = known.map((date): CalendarDay => {
     const worked = workedOn.get(date);
     return { date, status: worked ? 'present' : statusWithoutWork(date), worked };
@@ -126,6 +126,7 @@ const isLeave = (status: string): status is 'paid_leave' | 'unpaid_leave' =>
 /**
  * For how many workdays of a pay period somebody was employed; undefined if it was all of them. If no usual hours are
  * entered, every day is a workday. Other ranges of days have a result only if they end before the person's first day.
+ * Their workdays are not counted, because a range may have thousands of years, and its pay doesn't depend on them.
  */
 function partOfWhole(
   records: PayRecords,
@@ -133,7 +134,8 @@ function partOfWhole(
   begun: string,
 ): PartOfPeriod | undefined {
   const last = formatLocalDate(payDate);
-  if ((begun <= from && to >= last) || (isRange && begun <= to)) return undefined;
+  if (begun <= from && to >= last) return undefined;
+  if (isRange) return begun > to ? { workdays: 0, of: 1 } : undefined;
   const all = daysFrom(from, last);
   const workdaysOf = (records: PayRecords) => {
     const shiftsOn = shiftsOf(records, { from, to: last });
