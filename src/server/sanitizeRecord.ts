@@ -1,4 +1,5 @@
 import type { SQLiteTable } from 'drizzle-orm/sqlite-core';
+import { withoutExcessBarcodes } from '../api/catalog/productForm.ts';
 import { promotionKind } from '../api/catalog/promotionForm.ts';
 import { isImage, textsOfList } from '../api/frame/fields.ts';
 import { assertSaneMoney } from '../api/frame/moneyGuard.ts';
@@ -51,9 +52,9 @@ const CHECKS: {
     birValidUntil: readRecordTime,
   },
   productsTable: {
-    barcodes: textsOfList,
-    retailBarcodes: textsOfList,
-    wholesaleBarcodes: textsOfList,
+    barcodes: withoutExcessBarcodes,
+    retailBarcodes: withoutExcessBarcodes,
+    wholesaleBarcodes: withoutExcessBarcodes,
     suppliers: (value) => (Array.isArray(value) ? value : []),
     imageUrl: picture(null),
     costPrice: money('Cost price'),

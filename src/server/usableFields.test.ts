@@ -24,9 +24,18 @@ const push = (tableName: string, payload: object, op = 'insert', syncId = tableN
 test('values that no request could store are replaced when a phone sends them', async () => {
   const page = `data:text/html;base64,${btoa('<script>alert(1)</script>')}`;
   const barcodes = [4800011, '4800022', null];
-  await push('products', { name: 'Soap', barcodes, wholesaleBarcodes: 7, suppliers: { a: 1 }, imageUrl: page });
+  const retailBarcodes = ['4800033', '1'.repeat(20_000)];
+  const soap = { name: 'Soap', barcodes, retailBarcodes, wholesaleBarcodes: 7, suppliers: { a: 1 }, imageUrl: page };
+  await push('products', soap);
   expect(await shop.db.select().from(productsTable)).toMatchObject([
-    { name: 'Soap', barcodes: ['4800022'], wholesaleBarcodes: [], suppliers: [], imageUrl: null },
+    {
+      name: 'Soap',
+      barcodes: ['4800022'],
+      retailBarcodes: ['4800033'],
+      wholesaleBarcodes: [],
+      suppliers: [],
+      imageUrl: null,
+    },
   ]);
 
   const opening = { accountId: 'a', openAmount: 1, openedAt: null };

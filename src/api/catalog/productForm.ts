@@ -32,9 +32,9 @@ const fields = {
   categoryId: parentId,
   supplierId: parentId,
   imageUrl: clearable(photo),
-  barcodes: textsOfList,
-  retailBarcodes: textsOfList,
-  wholesaleBarcodes: textsOfList,
+  barcodes: barcodeList,
+  retailBarcodes: barcodeList,
+  wholesaleBarcodes: barcodeList,
   suppliers: list,
   allowFraction: isTrue,
   allowHalfPack: isTrue,
@@ -75,6 +75,28 @@ function number(value: unknown, key: string): number {
 
 function parentId(value: unknown, key: string): number | null {
   return value ? number(value, key) : null;
+}
+
+/** The most characters in a list of barcodes. A longer list would delay each sale of its product. */
+const LONGEST_BARCODES = 20_000;
+
+function barcodeList(value: unknown): string[] {
+  const barcodes = textsOfList(value);
+  return withoutExcessBarcodes(barcodes).length < barcodes.length
+    ? refuse(400, 'These are too many barcodes for one product. Remove those that belong to other products.')
+    : barcodes;
+}
+
+/**
+ * Drops the last barcodes of a list that is too long. Records from a phone need this, because a phone sends a refused
+ * record again and again.
+ */
+export function withoutExcessBarcodes(value: unknown): string[] {
+  let length = 0;
+  return textsOfList(value).filter((barcode) => {
+    length += barcode.length + 1;
+    return length <= LONGEST_BARCODES;
+  });
 }
 
 function list(value: unknown): unknown[] {

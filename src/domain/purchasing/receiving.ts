@@ -1,3 +1,4 @@
+import { groupedBy } from '../groups.ts';
 import { numberOrZero, withoutRoundingNoise } from '../numbers.ts';
 import { landedUnitCost } from './orderTotals.ts';
 import type { PurchaseOrderItem, ReceivedItem } from './purchaseOrders.ts';
@@ -51,14 +52,17 @@ export function matchOrderedLines(
   items: Items,
   received: readonly Partial<ReceivedItem>[],
 ): (PurchaseOrderItem | undefined)[] {
-  const taken = new Set<PurchaseOrderItem>();
+  // Only the lines of received products are grouped, because the order form calls this for each product that is added.
+  const products = new Set(received.map(({ productId }) => numberOrZero(productId)));
+  const ofProducts = items.filter(({ productId }) => products.has(numberOrZero(productId)));
+  const groups = groupedBy(ofProducts, (item) => `${numberOrZero(item.productId)} ${isByTheCase(item)}`);
+  const taken = new Map<Items, number>();
   return received.map((line) => {
-    const ofProduct = items.filter(({ productId }) => numberOrZero(productId) === numberOrZero(line.productId));
-    const ofUnit = ofProduct.filter((item) => isByTheCase(item) === isByTheCase(line));
-    const alike = line.orderMode || ofUnit.length > 0 ? ofUnit : ofProduct;
-    const ordered = alike.find((item) => !taken.has(item)) ?? alike[0];
-    if (ordered) taken.add(ordered);
-    return ordered;
+    const linesIn = (byTheCase: boolean) => groups.get(`${numberOrZero(line.productId)} ${byTheCase}`);
+    const alike = linesIn(isByTheCase(line)) ?? (line.orderMode ? undefined : linesIn(true)) ?? [];
+    const count = taken.get(alike) ?? 0;
+    taken.set(alike, count + 1);
+    return alike[count] ?? alike[0];
   });
 }
 

@@ -1,3 +1,4 @@
+import { groupedBy } from '../groups.ts';
 import { toCentavos } from '../money.ts';
 import { sum, withoutRoundingNoise } from '../numbers.ts';
 import { type Order, type OrderItem, type PaymentPart, SPLIT_AMOUNTS, type SplitAmounts } from './orders.ts';
@@ -36,8 +37,9 @@ export const remainingQty = ({ quantity, refundedQty }: Pick<Line, 'quantity' | 
 
 /** The quantities that a refund takes of each line: never more than is left, even if a line is listed twice. */
 export function linesToRefund<L extends Line>(lines: readonly L[], { full, items = [] }: RefundRequest) {
+  const returns = groupedBy(items, ({ orderItemId }) => orderItemId);
   return lines.flatMap((line) => {
-    const asked = items.filter(({ orderItemId }) => orderItemId === line.id).map(({ qty }) => Number(qty));
+    const asked = (returns.get(line.id) ?? []).map(({ qty }) => Number(qty));
     const wanted = asked.filter((qty) => qty > 0).reduce((sum, qty) => sum + qty, 0);
     const qty = full ? remainingQty(line) : Math.min(wanted, remainingQty(line));
     return qty > 0 ? [{ line, qty: withoutRoundingNoise(qty) }] : [];
