@@ -32,12 +32,16 @@ export const isInstalled = () => existsSync(packages + installedLock);
 
 /** Runs a program and returns its exit status: 0 on success. */
 function run(program, args, cwd = root) {
-  const { status, error } = spawnSync(program, args, {
+  // Windows starts `npm` only through a shell, which takes one text. Other programs do without, because a shell would
+  // cut "C:\Program Files" at the space.
+  const shell = process.platform === 'win32' && program === 'npm';
+  const [file, list] = shell ? [[program, ...args].join(' '), []] : [program, args];
+  const { status, error } = spawnSync(file, list, {
     cwd,
     // With "production", `npm` would leave out the build tools; with "test", the page would be built for development.
     env: { ...process.env, NODE_ENV: undefined },
     stdio: 'inherit',
-    shell: process.platform === 'win32',
+    shell,
   });
   if (error) console.error(`${program} could not be started: ${error.message}`);
   return status ?? 1;
