@@ -32,7 +32,8 @@ try {
 function backUp(file, folder) {
   if (!existsSync(file))
     throw new Error(`there is no shop data in ${dataDir}. Set DATA_DIR to the same folder as for the server.`);
-  mkdirSync(folder, { recursive: true });
+  // Windows refuses to create the main folder of a disk, such as E:\, even though it exists.
+  if (!existsSync(folder)) mkdirSync(folder, { recursive: true });
   removeHalfCopies(folder);
   const now = new Date().toLocaleString('sv', { timeZone: 'Asia/Manila' });
   const copy = join(folder, `orvek-${now.replace(' ', '-').replaceAll(':', '')}.db`);
