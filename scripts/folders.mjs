@@ -9,26 +9,56 @@ export const root = fileURLToPath(new URL('..', import.meta.url));
  * the first if that `isCurrent`.
  */
 export function replaceFolder(name, isCurrent, make) {
-  const folder = root + name;
-  // Clean up after programs that were killed, perhaps between the two renames: then the old folder is put back.
   for (const found of readdirSync(root)) {
     const [of, pid] = found.split('.new-');
-    if (of !== name || !pid || isRunning(Number(pid))) continue;
-    const old = `${root}${found}/old`;
-    if (!existsSync(folder) && existsSync(old)) renameSync(old, folder);
-    rmSync(root + found, { recursive: true });
+    if (of === name && pid && !isRunning(Number(pid))) cleanUp(name, root + found);
   }
   if (isCurrent()) return 0;
 
-  const workshop = `${folder}.new-${process.pid}`;
+  const workshop = `${root}${name}.new-${process.pid}`;
   mkdirSync(workshop);
-  const status = make(workshop);
-  if (status === 0 && !isCurrent()) {
-    if (existsSync(folder)) renameSync(folder, `${workshop}/old`);
-    renameSync(`${workshop}/${name}`, folder);
-  }
-  rmSync(workshop, { recursive: true });
+  const status = make(workshop) || moveIntoPlace(name, workshop, isCurrent);
+  cleanUp(name, workshop);
   return status;
+}
+
+/** Moves the new folder out of the temporary one, and the old folder into it. Returns 0 on success. */
+function moveIntoPlace(name, workshop, isCurrent) {
+  const folder = root + name;
+  const started = Date.now();
+  for (let isWaiting = false; ; ) {
+    try {
+      if (isCurrent()) return 0;
+      if (existsSync(folder)) renameSync(folder, `${workshop}/old`);
+      renameSync(`${workshop}/${name}`, folder);
+      return 0;
+    } catch (error) {
+      // Windows refuses to move a folder while somebody reads a file in it, as virus scanners do with new files. Any
+      // other error may come from a program that does this at the same moment, and is gone at once.
+      const isInUse = process.platform === 'win32' && ['EPERM', 'EACCES', 'EBUSY'].includes(error.code);
+      const seconds = (Date.now() - started) / 1000;
+      if (seconds > (isInUse ? 60 : 1)) {
+        console.error(`The folder ${name} could not be replaced: ${error.message}`);
+        if (isInUse) console.error('Close other programs and other windows of Orvek, then start Orvek again.');
+        return 1;
+      }
+      if (seconds > 1 && !isWaiting) console.log(`Waiting for a program that uses ${name}, such as a virus scanner …`);
+      isWaiting = seconds > 1;
+      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 100);
+    }
+  }
+}
+
+/**
+ * Deletes a temporary folder. If the program was killed or refused between the two moves, the old folder is put back
+ * first. Windows refuses both while somebody reads a file there. Then the next start does it.
+ */
+function cleanUp(name, workshop) {
+  const old = `${workshop}/old`;
+  try {
+    if (!existsSync(root + name) && existsSync(old)) renameSync(old, root + name);
+    rmSync(workshop, { recursive: true });
+  } catch {}
 }
 
 function isRunning(pid) {

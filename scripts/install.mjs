@@ -3,7 +3,7 @@ import { copyFileSync, existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { replaceFolder, root } from './folders.mjs';
 
 const packages = `${root}node_modules`;
-/** A copy of the lock file from which the packages were installed. Missing until they are complete. */
+/** The system and the lock file for which the packages were installed. Missing until they are complete. */
 const installedLock = '/.installed-lock';
 
 /** Installs the packages on a fresh clone, and again when the lock file has changed. */
@@ -13,7 +13,8 @@ export function install() {
 
 /** Installs like `install`. Returns 0 on success. After a failure, even a kill, the previous packages still work. */
 export function tryInstall() {
-  const lock = readFileSync(`${root}package-lock.json`, 'utf8');
+  // Some packages are programs of one system, so a folder that was copied to another one needs them again.
+  const lock = `${process.platform} ${process.arch}\n${readFileSync(`${root}package-lock.json`, 'utf8')}`;
   const isCurrent = () => isInstalled() && readFileSync(packages + installedLock, 'utf8') === lock;
   return replaceFolder('node_modules', isCurrent, (workshop) => {
     console.log('Installing packages …');

@@ -48,10 +48,45 @@ test('two programs that start at once on a fresh clone do not disturb each other
   expect(installedVersion()).toBe('new');
 });
 
+test.each([
+  ['waits for a virus scanner that reads the new files', 'EPERM', 1500, 0, ['new']],
+  ['keeps the old folder if the new one can never be moved', 'ENOSPC', Infinity, 1, ['old']],
+])('an update on Windows %s', async (_, code, refusedMs, status, content) => {
+  mkdirSync(inProject('packages/old'), { recursive: true });
+  const program = `
+    import fs from 'node:fs';
+    import { syncBuiltinESMExports } from 'node:module';
+    import { replaceFolder } from './scripts/folders.mjs';
+    Object.defineProperty(process, 'platform', { value: 'win32' });
+    const { renameSync } = fs;
+    const end = Date.now() + ${refusedMs};
+    fs.renameSync = (from, to) => {
+      if (from.includes('.new-') && !from.endsWith('old') && Date.now() < end) throw { code: '${code}' };
+      renameSync(from, to);
+    };
+    syncBuiltinESMExports();
+    const status = replaceFolder('packages', () => false, (workshop) => {
+      fs.mkdirSync(workshop + '/packages/new', { recursive: true });
+      return 0;
+    });
+    process.exit(status);`;
+  const update = spawn(process.execPath, ['--input-type=module', '-e', program], { cwd: project, stdio: 'ignore' });
+  expect(await once(update, 'exit')).toEqual([status, null]);
+  expect(readdirSync(inProject('packages'))).toEqual(content);
+  expect(readdirSync(project).filter((name) => name.includes('.new-'))).toEqual([]);
+});
+
+test('packages that another system has installed are installed again', async () => {
+  expect(await start('same', 'exit 0')).toBe(0);
+  const lock = inProject('node_modules/.installed-lock');
+  writeFileSync(lock, readFileSync(lock, 'utf8').replace(process.platform, 'win32'));
+  expect(await start('same', 'exit 3')).toBe(3);
+});
+
 test('the shop opens with the previous version when the system kills a build', async () => {
   const files = {
     'package-lock.json': 'new',
-    'node_modules/.installed-lock': 'new',
+    'node_modules/.installed-lock': `${process.platform} ${process.arch}\nnew`,
     'node_modules/vite/bin/vite.js': "process.kill(process.pid, 'SIGKILL')",
     'dist/built': '',
     'dist/server/main.js': "console.log('The version before is open.')",
