@@ -1,7 +1,21 @@
-import { writeFileSync } from 'node:fs';
-import { availableParallelism } from 'node:os';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { availableParallelism, tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { defineConfig } from 'vitest/config';
 import type { Reporter } from 'vitest/node';
+
+// A test leaves its database to this folder, because it can't delete it on Windows: the driver of SQLite keeps the file
+// open for a while after `close()`.
+const temporaryFiles = mkdtempSync(join(tmpdir(), 'orvek-tests-'));
+process.env.TMPDIR = temporaryFiles;
+process.env.TEMP = temporaryFiles;
+process.on('exit', () => {
+  try {
+    rmSync(temporaryFiles, { recursive: true, force: true, maxRetries: 10 });
+  } catch {
+    // A file may still be in use. That is no reason to report a failure.
+  }
+});
 
 /** Prints one line with the result at the end, and writes down which files failed, for the retry of `npm test`. */
 const summary: Reporter = {
@@ -29,6 +43,9 @@ const summary: Reporter = {
 /** Long, because tests are slow on a busy computer with two cores. A test that passes never waits for it. */
 const patience = { testTimeout: 120_000, hookTimeout: 120_000, expect: { poll: { timeout: 30_000 } } };
 
+/** Test files that start Unix shells, so they can't run on Windows. */
+const needsUnix = process.platform === 'win32' ? ['scripts/install.test.mjs', 'e2e/backup.e2e.ts'] : [];
+
 export default defineConfig({
   test: {
     reporters: ['default', summary],
@@ -39,7 +56,7 @@ export default defineConfig({
         test: {
           name: 'unit',
           include: ['src/**/*.test.ts', 'scripts/*.test.mjs'],
-          exclude: ['src/app/**'],
+          exclude: ['src/app/**', ...needsUnix],
           // The test files of a process share their modules, because loading them again for each file took half of the
           // time.
           isolate: false,
@@ -59,6 +76,7 @@ export default defineConfig({
         test: {
           name: 'browser',
           include: ['e2e/**/*.e2e.ts'],
+          exclude: needsUnix,
           globalSetup: 'scripts/browserTests.mjs',
           ...patience,
           // Run after the others and few at a time: in a shop, each browser has a computer of its own.

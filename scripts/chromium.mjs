@@ -2,7 +2,7 @@ import { spawnSync } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 
-/** Returns the path of Chromium or Chrome. If it finds none, tries to install it, or ends this program. */
+/** Returns the path of Chromium, Chrome or Edge. If it finds none, tries to install it, or ends this program. */
 export function ensureChromium() {
   const found = search();
   if (found) return found;
@@ -17,7 +17,7 @@ export function ensureChromium() {
   }
   const installed = search();
   if (installed) return installed;
-  console.error('The tests of the page need Chromium or Chrome: install it, or name it in CHROMIUM.');
+  console.error('The tests of the page need Chromium, Chrome or Edge: install one, or name it in CHROMIUM.');
   process.exit(1);
 }
 
@@ -27,6 +27,8 @@ function search() {
     '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome',
     '/Applications/Chromium.app/Contents/MacOS/Chromium',
     join(process.env.PROGRAMFILES ?? '', 'Google/Chrome/Application/chrome.exe'),
+    join(process.env.LOCALAPPDATA ?? '', 'Google/Chrome/Application/chrome.exe'),
+    join(process.env['PROGRAMFILES(X86)'] ?? '', 'Microsoft/Edge/Application/msedge.exe'),
   ];
   return (
     ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'].map(onPath).find(Boolean) ??

@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, openSync, rmSync, writeSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, openSync, writeSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
@@ -17,7 +17,6 @@ test('a start with damaged data fails, and advises to restore a backup', async (
   const file = openSync(join(dataDir, 'orvek.db'), 'r+');
   writeSync(file, Buffer.alloc(Number(size), 'x'), 0, Number(size), (Number(page) - 1) * Number(size));
   await expect(startServer(settings)).rejects.toThrow(/is damaged\. Restore a backup/);
-  rmSync(dataDir, { recursive: true });
 });
 
 test('a start fails with advice if a container has made a folder in place of the database file', async () => {
@@ -25,5 +24,4 @@ test('a start fails with advice if a container has made a folder in place of the
   mkdirSync(join(dataDir, 'orvek.db'));
   const settings = { ...readServerSettings({}), port: 0, phonePort: 0, host: '127.0.0.1', dataDir };
   await expect(startServer(settings)).rejects.toThrow(/Check that orvek\.db in that folder is a file/);
-  rmSync(dataDir, { recursive: true });
 });

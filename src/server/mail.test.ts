@@ -13,7 +13,8 @@ test('without a mail server each mail is a file that only the server can read', 
   const dataDir = await mkdtemp(join(tmpdir(), 'orvek-mail-'));
   await openMailer(readServerSettings({ DATA_DIR: dataDir })).send(mail);
   const [name = ''] = await readdir(join(dataDir, 'mail'));
-  expect(statSync(join(dataDir, 'mail', name)).mode & 0o777).toBe(0o600);
+  // Windows has no such modes.
+  expect(statSync(join(dataDir, 'mail', name)).mode & 0o777).toBe(process.platform === 'win32' ? 0o666 : 0o600);
   await rm(dataDir, { recursive: true });
 });
 

@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
@@ -10,7 +10,6 @@ const dataDir = mkdtempSync(join(tmpdir(), 'orvek-main-'));
 const started: ChildProcess[] = [];
 afterAll(() => {
   for (const server of started) server.kill('SIGKILL');
-  rmSync(dataDir, { recursive: true });
 });
 
 /** Starts the real process, and returns its first output. */
@@ -53,5 +52,6 @@ test('answered changes survive kill -9, and a second start does not disturb the 
   expect((await browser.get('/api/categories')).body).toMatchObject([{ name: 'Drinks' }]);
   expect((await browser.get('/api/orvek/me')).body.id).toBe(2);
   again.server.kill('SIGTERM');
-  expect(await once(again.server, 'exit')).toEqual([0, null]);
+  // Windows has no signals, so it ends the process at once.
+  expect(await once(again.server, 'exit')).toEqual(process.platform === 'win32' ? [null, 'SIGTERM'] : [0, null]);
 });
