@@ -63,6 +63,8 @@ export function explainFault(dataDir: string, error: unknown): unknown {
 
 function makeFolder(dataDir: string): void {
   try {
+    // Windows refuses to create the main folder of a disk, such as E:\, even though it exists.
+    if (statSync(dataDir, { throwIfNoEntry: false })?.isDirectory()) return;
     mkdirSync(dataDir, { recursive: true, mode: 0o700 });
   } catch (error) {
     const text = `The folder ${dataDir} cannot be created. Create it for this user, or set DATA_DIR to another one.`;
