@@ -192,7 +192,7 @@ export const useAccountsHeldElsewhere = () =>
 export const useRemittances = (filter: RemittanceFilter) =>
   useHistory<RemittanceTransaction>(`/api/remittance${filterQuery(filter)}`, { queryKey: ['/api/remittance', filter] });
 export const createRemittance = (remittance: NewRemittance) =>
-  post<RemittanceTransaction>('/api/remittance', remittance);
+  post<RemittanceTransaction>('/api/remittance', { ...remittance, deviceId: getDeviceId() });
 export const updateRemittance = (id: number, form: Partial<RemittanceForm>) =>
   put<RemittanceTransaction>(`/api/remittance/${id}`, form);
 export const deleteRemittance = (id: number) => remove(`/api/remittance/${id}`);

@@ -12,7 +12,8 @@ import {
 import type { RefundedOrder, RefundRequest, VoidRequest } from '../../domain/sales/refunds.ts';
 import { filterQuery, get, getDeviceId, post, put, query } from '../shell/api.ts';
 
-export const createOrder = (request: OrderRequest) => post<StoredSale>('/api/orders', request);
+export const createOrder = (request: OrderRequest) =>
+  post<StoredSale>('/api/orders', { ...request, deviceId: getDeviceId() });
 /** Loads a sale that this till has sent, to find out whether it was stored. */
 export const useSentSale = (syncId = '') =>
   useQuery({ queryKey: ['orders', 'sent', syncId], queryFn: () => get<SentSale>(`/api/orders/sent/${syncId}`) });

@@ -36,6 +36,8 @@ export type RemittanceForm = Omit<
 >;
 
 export interface NewRemittance extends RemittanceForm {
+  /** Only the desktop program's own server needs it. The routes here take the device from the open register. */
+  deviceId?: string;
   ewalletAccountSyncId?: string | null;
 }
 

@@ -150,6 +150,8 @@ export interface OrderRequest extends Partial<SplitAmounts<number>> {
   dueDate?: string;
   priceMode?: PriceType;
   note?: string;
+  /** Only the desktop program's own server needs it. The routes here take the device from the open register. */
+  deviceId?: string;
   /** Identifies the sale. Each retry sends the same one, so that the sale is stored once. */
   syncId?: string;
   /** The `syncId` of sales that the cashier gave up after a try to send them. */
