@@ -26,7 +26,8 @@ export function replaceFolder(name, isCurrent, make) {
 function moveIntoPlace(name, workshop, isCurrent) {
   const folder = root + name;
   const started = Date.now();
-  for (let isWaiting = false; ; ) {
+  let isAnnounced = false;
+  for (;;) {
     try {
       if (isCurrent()) return 0;
       if (existsSync(folder)) renameSync(folder, `${workshop}/old`);
@@ -42,8 +43,10 @@ function moveIntoPlace(name, workshop, isCurrent) {
         if (isInUse) console.error('Close other programs and other windows of Orvek, then start Orvek again.');
         return 1;
       }
-      if (seconds > 1 && !isWaiting) console.log(`Waiting for a program that uses ${name}, such as a virus scanner …`);
-      isWaiting = seconds > 1;
+      if (seconds > 1 && !isAnnounced) {
+        console.log(`Waiting for a program that uses ${name}, such as a virus scanner …`);
+        isAnnounced = true;
+      }
       Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 100);
     }
   }

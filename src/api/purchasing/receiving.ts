@@ -63,6 +63,7 @@ receiving.post('/:id/receive', requireAuthenticated(), async (req, res) => {
  */
 function nameOfRest({ syncId, items, receivedItems }: StoredPurchaseOrder, lines: ReceivedItem[]): string | undefined {
   const before = receivedItems ?? [];
+  // Each delivery has its own time, by which its lines are kept apart from those of earlier ones.
   const after = [...before, ...lines.map((line) => ({ ...line, receivedAt: 'now' }))];
   const isRest = !isFullyReceived({ items, receivedItems }) && isFullyReceived({ items, receivedItems: after });
   return isRest ? `${syncId} ${items.length} ${before.length}` : undefined;
