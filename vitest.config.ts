@@ -77,11 +77,12 @@ export default defineConfig({
           name: 'browser',
           include: ['e2e/**/*.e2e.ts'],
           exclude: needsUnix,
+          isolate: false,
           globalSetup: 'scripts/browserTests.mjs',
           ...patience,
           // Run after the others and few at a time: in a shop, each browser has a computer of its own.
           sequence: { groupOrder: 1 },
-          maxWorkers: Math.min(3, availableParallelism()),
+          maxWorkers: Math.min(5, Math.ceil(availableParallelism() * 0.6)),
         },
       },
     ],

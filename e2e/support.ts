@@ -3,6 +3,7 @@ import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type BrowserContext, type BrowserContextOptions, chromium, type Locator, type Page } from 'playwright-core';
+import { onTestFinished } from 'vitest';
 import { startTestShop, type TestBrowser, type TestShop } from '../src/server/testing.ts';
 
 /**
@@ -11,10 +12,19 @@ import { startTestShop, type TestBrowser, type TestShop } from '../src/server/te
  */
 const TIMEOUT_MS = 30_000;
 
+const executablePath = process.env.CHROMIUM || '/usr/bin/chromium';
+
+/**
+ * Keeps Chromium from loading the suggestions of its address bar into each new window, which takes a quarter of the
+ * tests' time, and from trying HTTPS first. This replaces Playwright's own list of disabled features, because Chromium
+ * reads only the last one.
+ */
+const DISABLED_FEATURES = '--disable-features=WebUIOmniboxPopup,WebUIOmniboxAimPopup,HttpsUpgrades';
+
 /** A shop with its real server, and a browser to open it in. */
 export interface OpenShop {
   shop: TestShop;
-  /** A page of a browser that nobody has used yet; 1366×768 by default. */
+  /** A page of a browser that nobody has used yet; 1366×768 by default. It closes when the test ends. */
   newPage(options?: PageOptions): Promise<Page>;
   /** Opens the path in a new browser, with this member of staff signed in. */
   pageOf(staff: Pick<TestBrowser, 'cookie' | 'deviceId'>, path: string, options?: PageOptions): Promise<Page>;
@@ -29,7 +39,7 @@ interface PageOptions extends BrowserContextOptions {
 export async function openShop(): Promise<OpenShop> {
   // The ports stay the same when the server restarts, because open pages keep their address.
   const shop = await startTestShop({ port: await freePort(), phonePort: await freePort() });
-  const browser = await chromium.launch({ executablePath: process.env.CHROMIUM || '/usr/bin/chromium' });
+  const browser = await chromium.launch({ executablePath, args: [DISABLED_FEATURES] });
   const open: OpenShop = {
     shop,
     async newPage({ tours, ...options } = {}) {
@@ -39,6 +49,8 @@ export async function openShop(): Promise<OpenShop> {
         timezoneId: 'Asia/Manila',
         ...options,
       });
+      // An open page would follow each later sale, and slow down the next tests.
+      onTestFinished(() => context.close());
       context.setDefaultTimeout(TIMEOUT_MS);
       if (!tours) await context.addInitScript(markToursSeen);
       return context.newPage();
@@ -80,9 +92,9 @@ export async function openPhone(url: string, timezoneId = 'Asia/Manila'): Promis
   // A stored profile, as people have. A private window would store the page's files elsewhere, and much more slowly.
   const profile = await mkdtemp(join(tmpdir(), 'orvek-phone-'));
   const context = await chromium.launchPersistentContext(profile, {
-    executablePath: process.env.CHROMIUM || '/usr/bin/chromium',
+    executablePath,
     // `phone.test` opens the shop as from another computer: without TLS, browsers trust only their own computer.
-    args: ['--host-resolver-rules=MAP phone.test 127.0.0.1'],
+    args: [DISABLED_FEATURES, '--host-resolver-rules=MAP phone.test 127.0.0.1'],
     baseURL: url,
     viewport: { width: 390, height: 844 },
     timezoneId,
@@ -94,7 +106,10 @@ export async function openPhone(url: string, timezoneId = 'Asia/Manila'): Promis
     page: context.pages()[0]!,
     async restart() {
       const session = await context.newCDPSession(phone.page);
-      session.send('Page.crash').catch(() => undefined);
+      // Chromium refuses to crash a page that is navigating, so retry.
+      const crash = (): unknown =>
+        session.send('Page.crash').catch((error) => /pending navigations/.test(error) && crash());
+      crash();
       await phone.page.waitForEvent('crash');
       await phone.page.close();
       phone.page = await context.newPage();

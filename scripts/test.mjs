@@ -28,5 +28,5 @@ function runAgain() {
   if (!onlyInBrowser || files.length > 5) return;
   console.log(`\nOnce more, by themselves: ${files.join(', ')}`);
   process.env.PASSED_BEFORE = passed;
-  return tryTool('vitest', 'run', '--project', 'browser', '--maxWorkers', '1', ...files);
+  return tryTool('vitest', 'run', '--project', 'browser', '--no-file-parallelism', ...files);
 }
