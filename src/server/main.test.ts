@@ -13,9 +13,12 @@ afterAll(() => {
 });
 
 /** Starts the real process, and returns its first output. */
-async function start(port: string): Promise<{ server: ChildProcess; output: string; url: string }> {
+async function start(
+  port: string,
+  ...options: string[]
+): Promise<{ server: ChildProcess; output: string; url: string }> {
   const env = { ...process.env, PORT: port, PHONE_PORT: '0', HOST: '127.0.0.1', DATA_DIR: dataDir, TZ: 'UTC' };
-  const server = spawn(process.execPath, ['--import', 'tsx', 'src/server/main.ts'], { env });
+  const server = spawn(process.execPath, ['--import', 'tsx', ...options, 'src/server/main.ts'], { env });
   started.push(server);
   const said = await Promise.race([once(server.stdout, 'data'), once(server.stderr, 'data')]);
   const output = String(said[0]);
@@ -54,4 +57,15 @@ test('answered changes survive kill -9, and a second start does not disturb the 
   again.server.kill('SIGTERM');
   // Windows has no signals, so it ends the process at once.
   expect(await once(again.server, 'exit')).toEqual(process.platform === 'win32' ? [null, 'SIGTERM'] : [0, null]);
+});
+
+test('the shop opens only once the clock of a computer that starts in 2020 is corrected', async () => {
+  const clock = `const { now } = Date;
+    Date.now = () => Date.UTC(2020, 0, 1);
+    process.stdin.once('data', () => { Date.now = now; });`;
+  const { server, output } = await start('0', '--import', `data:text/javascript,${encodeURIComponent(clock)}`);
+  expect(output).toBe('The clock of this computer says Jan 1, 2020, 8:00 AM. Set it right, and Orvek opens.\n');
+  const opened = once(server.stdout!, 'data');
+  server.stdin!.write('corrected');
+  expect(String(await opened)).toMatch(/^Orvek is open at http/);
 });
