@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs';
+import { accessSync, constants, existsSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 
 export const root = fileURLToPath(new URL('..', import.meta.url));
@@ -16,10 +16,18 @@ export function replaceFolder(name, isCurrent, make) {
   if (isCurrent()) return 0;
 
   const workshop = `${root}${name}.new-${process.pid}`;
-  mkdirSync(workshop);
-  const status = make(workshop) || moveIntoPlace(name, workshop, isCurrent);
-  cleanUp(name, workshop);
-  return status;
+  try {
+    // The old folder can only be moved by somebody who may write in it, too.
+    if (existsSync(root + name)) accessSync(root + name, constants.W_OK);
+    mkdirSync(workshop);
+    return make(workshop) || moveIntoPlace(name, workshop, isCurrent);
+  } catch (error) {
+    console.error(`Orvek's folder could not be updated: ${error.message}`);
+    console.error('If the folder belongs to another user, give this user write permission, then start Orvek again.');
+    return 1;
+  } finally {
+    cleanUp(name, workshop);
+  }
 }
 
 /** Moves the new folder out of the temporary one, and the old folder into it. Returns 0 on success. */

@@ -83,7 +83,17 @@ test('packages that another system has installed are installed again', async () 
   expect(await start('same', 'exit 3')).toBe(3);
 });
 
-test('the shop opens with the previous version when the system kills a build', async () => {
+test.each([
+  ['if the system kills a build', '', /too little free memory: /],
+  [
+    "if it can't write into its folder",
+    `import fs from 'node:fs';
+    import { syncBuiltinESMExports } from 'node:module';
+    fs.mkdirSync = () => { throw new Error('EACCES: permission denied'); };
+    syncBuiltinESMExports();`,
+    /^Orvek's folder could not be updated: EACCES: permission denied\n/,
+  ],
+])('the shop opens with the previous version %s', async (_, fault, reason) => {
   const files = {
     'package-lock.json': 'new',
     'node_modules/.installed-lock': `${process.platform} ${process.arch}\nnew`,
@@ -97,8 +107,10 @@ test('the shop opens with the previous version when the system kills a build', a
     mkdirSync(dirname(inProject(path)), { recursive: true });
     writeFileSync(inProject(path), content);
   }
-  const shop = spawn(process.execPath, ['scripts/start.mjs'], { cwd: project });
+  const options = ['--import', `data:text/javascript,${encodeURIComponent(fault)}`];
+  const shop = spawn(process.execPath, [...options, 'scripts/start.mjs'], { cwd: project });
   const [said, complained] = await Promise.all([text(shop.stdout), text(shop.stderr)]);
   expect(said).toContain('The version before is open.');
-  expect(complained).toMatch(/too little free memory: .*\nUntil then, Orvek runs the previous version\.\n$/);
+  expect(complained).toMatch(reason);
+  expect(complained).toMatch(/\nUntil then, Orvek runs the previous version\.\n$/);
 });
