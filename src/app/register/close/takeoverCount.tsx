@@ -43,7 +43,10 @@ export function useTakeoverCount(
   const { denomCounts, ewalletActuals } = values;
   const tally = useMemo(() => (shift && isKnown ? tallyRegister(shift) : undefined), [shift, isKnown]);
   const counted = tally && compareCount(tally, { denomCounts, ewalletActuals });
-  const accounts = accountsToCount(counted?.accounts ?? []);
+  // In a shop without e-wallets, the tally has one account without a name, which nobody can count.
+  const accounts = accountsToCount(counted?.accounts ?? []).filter(
+    ({ accountId }) => accountId !== null || tally?.showsEwallet,
+  );
   return {
     tally,
     counted,
