@@ -272,6 +272,8 @@ export function PasswordInput({
         disabled={disabled}
         title={label}
         aria-label={label}
+        // Keeps the cursor in the field, so that people can go on typing.
+        onMouseDown={(event) => event.preventDefault()}
         onClick={() => setShown(!shown)}
         className={cx(look.button, look.quiet, 'absolute inset-y-1 right-1 w-10')}
       >
