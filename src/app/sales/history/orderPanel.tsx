@@ -162,7 +162,8 @@ function Line({ line }: { line: OrderItem }) {
 }
 
 function Payment({ order }: { order: Order }) {
-  const { subtotal, discountTotal, total, paymentMethod, cashReceived, changeDue, ewalletRef, refundedTotal } = order;
+  const { subtotal, discountTotal, total, refundedTotal } = order;
+  const { paymentMethod, cashReceived, changeDue, ewalletRef, customerName } = order;
   const isCash = paymentMethod === 'cash';
   const [discount = 0] = roundedDiscounts(subtotal, total, [discountTotal]);
   return (
@@ -177,6 +178,11 @@ function Payment({ order }: { order: Order }) {
         {isCash && cashReceived !== null && <Sum label="Cash Received">{formatMoney(cashReceived)}</Sum>}
         {isCash && changeDue !== null && <Sum label="Change">{formatMoney(changeDue)}</Sum>}
         {ewalletRef && <Sum label="E-Wallet Ref">{ewalletRef}</Sum>}
+        {customerName && (
+          <Sum label="Customer">
+            <span className="block text-right wrap-anywhere whitespace-normal">{customerName}</span>
+          </Sum>
+        )}
         {refundedTotal > 0 && (
           <>
             <Sum label="Refunded" className="border-t border-line pt-1 text-danger">
