@@ -31,6 +31,7 @@ export const ImportPreview = memo(function ImportPreview({
 }) {
   const [current, setCurrent] = useState<{ index: number }>();
   const { newCategoryNames, newSupplierNames } = findNewCategoriesAndSuppliers(valid, categories, suppliers);
+  const soldBelowCost = valid.filter(({ data }) => data.costPrice > data.pricePiece).length;
   const wrong = rows.flatMap(({ errors }, index) => (errors.length > 0 ? index : []));
   const at = wrong.indexOf(current?.index ?? -1);
   const showNextError = () => setCurrent({ index: wrong[(at + 1) % wrong.length]! });
@@ -69,6 +70,11 @@ export const ImportPreview = memo(function ImportPreview({
         <Notice tone="Amber">
           Already in the shop: {knownNames} of these names. Importing does not update these products. It adds them
           again.
+        </Notice>
+      )}
+      {soldBelowCost > 0 && (
+        <Notice tone="Amber">
+          {`${countOf(soldBelowCost, 'product')} with a cost above the price. Check the columns pricePiece and costPrice.`}
         </Notice>
       )}
       {truncatedStocks > 0 && (
