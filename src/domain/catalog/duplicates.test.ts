@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { groupDuplicateProducts, lostWithDuplicates, pickDuplicateToKeep } from './duplicates.ts';
+import { groupDuplicateProducts, lostBarcodes, pickDuplicateToKeep } from './duplicates.ts';
 import { product } from './products.fixtures.ts';
 
 test('products with the same name form a group, and the largest group comes first', () => {
@@ -24,17 +24,14 @@ test.each([
 test.each([
   ['nothing, after an import that ran twice', [{ barcodes: ['4801234567890'] }], ''],
   ['nothing, if the product that is kept has the same barcode', [{ retailBarcodes: ['004801234567890'] }], ''],
-  ['stock', [{ stock: 15 }, { stock: -4 }, { stock: 0.5 }], 'Marker (15.5 pieces)'],
+  ['one', [{ barcodes: ['4809'] }], 'Marker (barcode 4809)'],
   [
-    'stock and barcodes',
-    [
-      { stock: 1, barcodes: ['4809'] },
-      { barcodes: ['4809'], wholesaleBarcodes: ['4810'] },
-    ],
-    'Marker (1 piece and barcodes 4809, 4810)',
+    'each once',
+    [{ barcodes: ['4809'] }, { barcodes: ['4809'], wholesaleBarcodes: ['4810'] }],
+    'Marker (barcodes 4809, 4810)',
   ],
-])('what is lost by deleting duplicates: %s', (_, copies, lost) => {
-  const kept = product('Marker', { stock: 20, barcodes: ['4801234567890'] });
+])('barcodes that are lost by deleting duplicates: %s', (_, copies, lost) => {
+  const kept = product('Marker', { barcodes: ['4801234567890'] });
   const products = [kept, ...copies.map((details) => product('marker ', details))];
-  expect(lostWithDuplicates({ key: 'marker', label: 'Marker', products }, kept)).toBe(lost);
+  expect(lostBarcodes({ key: 'marker', label: 'Marker', products }, kept)).toBe(lost);
 });

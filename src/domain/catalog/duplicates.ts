@@ -1,4 +1,3 @@
-import { countOf, sum, withoutRoundingNoise } from '../numbers.ts';
 import { barcodeKey } from './barcodes.ts';
 import type { ProductImportRow } from './productCsv.ts';
 import { allBarcodes, type ProductRecord } from './products.ts';
@@ -41,20 +40,19 @@ export function pickDuplicateToKeep({ products }: DuplicateGroup): ProductRecord
   return first!;
 }
 
+export const differsInStock = ({ products }: DuplicateGroup): boolean =>
+  products.some(({ stock }) => stock !== products[0]?.stock);
+
 /**
- * "Marker (15 pieces and barcode 4809999999999)": the stock and barcodes that are lost if only one product of a group
- * is kept. Empty if there are none.
+ * "Marker (barcode 4809999999999)": the barcodes that are lost if only one product of a group is kept. Empty if there
+ * are none.
  */
-export function lostWithDuplicates({ label, products }: DuplicateGroup, kept: ProductRecord): string {
+export function lostBarcodes({ label, products }: DuplicateGroup, kept: ProductRecord): string {
   const copies = products.filter((product) => product !== kept);
-  const pieces = withoutRoundingNoise(sum(copies, ({ stock }) => Math.max(0, stock)));
   const barcodes = new Map(copies.flatMap(allBarcodes).map((code) => [barcodeKey(`${code}`), code]));
   for (const code of ['', ...allBarcodes(kept)]) barcodes.delete(barcodeKey(`${code}`));
-  const lost = [
-    pieces > 0 && countOf(pieces, 'piece'),
-    barcodes.size > 0 && `${barcodes.size > 1 ? 'barcodes' : 'barcode'} ${[...barcodes.values()].join(', ')}`,
-  ].filter(Boolean);
-  return lost.length > 0 ? `${label.trim()} (${lost.join(' and ')})` : '';
+  if (barcodes.size === 0) return '';
+  return `${label.trim()} (${barcodes.size > 1 ? 'barcodes' : 'barcode'} ${[...barcodes.values()].join(', ')})`;
 }
 
 const madeAt = ({ createdAt }: ProductRecord): number => Date.parse(createdAt) || Number.MAX_SAFE_INTEGER;

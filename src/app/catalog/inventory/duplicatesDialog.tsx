@@ -1,8 +1,9 @@
 import { useMemo, useState } from 'react';
 import {
   type DuplicateGroup,
+  differsInStock,
   groupDuplicateProducts,
-  lostWithDuplicates,
+  lostBarcodes,
   pickDuplicateToKeep,
 } from '../../../domain/catalog/duplicates.ts';
 import type { ProductRecord } from '../../../domain/catalog/products.ts';
@@ -28,7 +29,8 @@ export function DuplicateProductsDialog({
     group.products.find(({ id }) => id === choices[group.key]) ?? pickDuplicateToKeep(group);
   const surplus = groups.flatMap((group) => group.products.filter((product) => product !== keptOf(group)));
 
-  const alsoDeleted = groups.map((group) => lostWithDuplicates(group, keptOf(group))).filter(Boolean);
+  const uneven = groups.filter(differsInStock).map(({ label }) => label.trim());
+  const alsoDeleted = groups.map((group) => lostBarcodes(group, keptOf(group))).filter(Boolean);
 
   async function deleteSurplus() {
     let done = 0;
@@ -111,8 +113,14 @@ export function DuplicateProductsDialog({
           </p>
           {alsoDeleted.length > 0 && (
             <p className="mt-2 wrap-anywhere">
-              This also deletes: {alsoDeleted.join(', ')}. If you really have this stock or use these barcodes, first
-              add them to the entry you keep.
+              This also deletes: {alsoDeleted.join(', ')}. If you use these barcodes, first add them to the entry you
+              keep.
+            </p>
+          )}
+          {uneven.length > 0 && (
+            <p className="mt-2 wrap-anywhere">
+              Where the copies differ in stock, count the product afterwards: its sales may have been deducted from a
+              deleted copy. They differ for {uneven.join(', ')}.
             </p>
           )}
           <p className="mt-2">
