@@ -1,5 +1,5 @@
 import { html } from '../../domain/html.ts';
-import { type Roll, receiptDividerRowHtml, receiptMoneyHtml, receiptRowHtml, rollDocument } from './paper.ts';
+import { receiptDividerRowHtml, receiptMoneyHtml, receiptRowHtml, rollDocument } from './paper.ts';
 import { balanceRow } from './paymentRows.ts';
 import { printHtml } from './printHtml.ts';
 
@@ -24,7 +24,7 @@ export function printUtangPaymentReceipt(payment: UtangPaymentReceiptData): void
   printHtml(utangPaymentReceipt(payment));
 }
 
-export function utangPaymentReceipt(payment: UtangPaymentReceiptData, roll?: Roll): string {
+export function utangPaymentReceipt(payment: UtangPaymentReceiptData): string {
   const { storeName, storeTin, dateStr, customerName, customerPhone, cashierName, note } = payment;
   const body = html`
 <h1>${storeName}</h1>
@@ -44,7 +44,7 @@ ${receiptDividerRowHtml()}
 ${balanceRow('Remaining Balance', payment.newBalance, receiptMoneyHtml)}
 </table>
 <p class="apart">Salamat sa pagbabayad!</p>`;
-  return rollDocument('Payment Receipt', body, roll);
+  return rollDocument('Payment Receipt', body);
 }
 
 function paidBy({ paymentMethod, ewalletProvider, ewalletRef }: UtangPaymentReceiptData): string {

@@ -2,14 +2,7 @@ import { html } from '../../domain/html.ts';
 import { sum } from '../../domain/numbers.ts';
 import type { ReceiptData, ReceiptItem } from '../../domain/sales/receipt.ts';
 import { refundDifference } from '../../domain/sales/refunds.ts';
-import {
-  type Roll,
-  receiptDividerRowHtml,
-  receiptLineHtml,
-  receiptMoneyHtml,
-  receiptRowHtml,
-  rollDocument,
-} from './paper.ts';
+import { receiptDividerRowHtml, receiptLineHtml, receiptMoneyHtml, receiptRowHtml, rollDocument } from './paper.ts';
 import { printHtml } from './printHtml.ts';
 import { reprintStampHtml } from './stamps.ts';
 
@@ -29,7 +22,7 @@ export function printRefundReceipt(refund: RefundReceiptData): void {
   printHtml(refundReceipt(refund));
 }
 
-export function refundReceipt(refund: RefundReceiptData, roll?: Roll): string {
+export function refundReceipt(refund: RefundReceiptData): string {
   const { storeName, storeTin, dateStr, originalRefNumber, items, refundTotal, takenOffDebt } = refund;
   const shared = refundDifference(
     sum(items, ({ subtotal }) => subtotal),
@@ -56,5 +49,5 @@ ${!!takenOffDebt && receiptRowHtml('Deducted from debt', receiptMoneyHtml(takenO
 ${receiptDividerRowHtml()}
 </table>
 <p>Items returned to store.</p>`;
-  return rollDocument('Refund Receipt', body, roll);
+  return rollDocument('Refund Receipt', body);
 }

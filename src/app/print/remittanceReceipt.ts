@@ -4,7 +4,7 @@ import { pesos } from '../../domain/money.ts';
 import { nameInitials } from '../../domain/people.ts';
 import { type RemittanceTransaction, remittanceTotal } from '../../domain/register/remittance.ts';
 import { code128Svg } from './barcode.ts';
-import { type Roll, receiptDividerRowHtml, receiptLineHtml, receiptRowHtml, rollDocument } from './paper.ts';
+import { receiptDividerRowHtml, receiptLineHtml, receiptRowHtml, rollDocument } from './paper.ts';
 import { printHtml } from './printHtml.ts';
 
 export function printRemittanceReceipt(
@@ -15,12 +15,7 @@ export function printRemittanceReceipt(
   printHtml(remittanceReceipt(transaction, storeName, storeTin));
 }
 
-export function remittanceReceipt(
-  transaction: RemittanceTransaction,
-  storeName = 'Orvek POS',
-  storeTin = '',
-  roll?: Roll,
-): string {
+export function remittanceReceipt(transaction: RemittanceTransaction, storeName = 'Orvek POS', storeTin = ''): string {
   const { txnNumber, direction, platform, amount, serviceFee, status, notes, cashierName } = transaction;
   const row = (label: string, value?: string | null) => value && receiptRowHtml(label, value);
   const body = html`
@@ -50,12 +45,12 @@ ${status && status !== 'completed' && receiptRowHtml('Status', status.toUpperCas
 ${notes && receiptLineHtml(`Note: ${notes}`, 'ref')}
 </table>
 <p class="apart">Thank you!</p>
-${code128Svg(txnNumber, roll)}
+${code128Svg(txnNumber)}
 <p class="ref">${txnNumber}</p>`;
   return rollDocument(
     'Remittance Receipt',
     body,
-    roll,
+    undefined,
     '.direction { font-size: 8pt; font-weight: 700; letter-spacing: 2px; }',
   );
 }

@@ -4,14 +4,7 @@ import { toCentavos } from '../../domain/money.ts';
 import { type BirInvoiceInfo, type InvoiceTemplate, invoiceNumberText } from '../../domain/sales/invoices.ts';
 import { invoiceVat, nameWithPack, type ReceiptData, type ReceiptItem } from '../../domain/sales/receipt.ts';
 import { compareNames } from '../../domain/texts.ts';
-import {
-  type Roll,
-  receiptDividerRowHtml,
-  receiptLineHtml,
-  receiptMoneyHtml,
-  receiptRowHtml,
-  rollDocument,
-} from './paper.ts';
+import { receiptDividerRowHtml, receiptLineHtml, receiptMoneyHtml, receiptRowHtml, rollDocument } from './paper.ts';
 import { paymentRows } from './paymentRows.ts';
 import { printHtml } from './printHtml.ts';
 import { reprintStampHtml, voidStampHtml } from './stamps.ts';
@@ -40,7 +33,7 @@ export const printInvoice: Record<InvoiceTemplate, PrintInvoice> = {
 };
 
 /** A sales invoice, for a terminal that is registered with the tax office. */
-export function birInvoiceDocument(receipt: ReceiptData, info: BirInvoiceInfo, kind: InvoiceKind, roll?: Roll): string {
+export function birInvoiceDocument(receipt: ReceiptData, info: BirInvoiceInfo, kind: InvoiceKind): string {
   const body = html`
 ${head(info, kind)}
 ${voidStampHtml(receipt)}
@@ -67,7 +60,7 @@ ${kind === 'NON-VAT' && html`<div class="box"><b>THIS DOCUMENT IS NOT VALID FOR<
 ${info.vendorAccred && html`<p class="small">Vendor Accred: ${info.vendorAccred}</p>`}
 <p class="small sign">Cashier Signature</p>
 <p class="small apart"><b>— THANK YOU FOR YOUR BUSINESS —</b></p>`;
-  return rollDocument(`BIR Sales Invoice (${kind})`, body, roll, BY_HAND);
+  return rollDocument(`BIR Sales Invoice (${kind})`, body, undefined, BY_HAND);
 }
 
 /** The CSS for lines that people fill in by hand. */

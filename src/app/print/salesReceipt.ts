@@ -3,14 +3,7 @@ import { roundedDiscounts, toCentavos } from '../../domain/money.ts';
 import { nameWithPack, type ReceiptData, type ReceiptItem, receiptVat } from '../../domain/sales/receipt.ts';
 import { compareNames } from '../../domain/texts.ts';
 import { code128Svg } from './barcode.ts';
-import {
-  type Roll,
-  receiptDividerRowHtml,
-  receiptLineHtml,
-  receiptMoneyHtml,
-  receiptRowHtml,
-  rollDocument,
-} from './paper.ts';
+import { receiptDividerRowHtml, receiptLineHtml, receiptMoneyHtml, receiptRowHtml, rollDocument } from './paper.ts';
 import { paymentRows } from './paymentRows.ts';
 import { printHtml } from './printHtml.ts';
 import { reprintStampHtml, voidStampHtml } from './stamps.ts';
@@ -19,7 +12,7 @@ export function printSalesReceipt(receipt: ReceiptData, onPrintFailed: () => voi
   printHtml(salesReceipt(receipt), onPrintFailed);
 }
 
-export function salesReceipt(receipt: ReceiptData, roll?: Roll): string {
+export function salesReceipt(receipt: ReceiptData): string {
   const { refNumber, storeName, storeTin, dateStr, items, payMethod, cashierInitials } = receipt;
   const body = html`
 <h1>${storeName}</h1>
@@ -40,8 +33,8 @@ ${cashierInitials && receiptRowHtml('Served by', cashierInitials)}
 </table>
 ${loyaltyBox(receipt)}
 <p class="apart">Thank you for your purchase!</p>
-${refNumber && html`${code128Svg(refNumber, roll)}<p class="ref">Ref #: ${refNumber}</p>`}`;
-  return rollDocument('Receipt', body, roll);
+${refNumber && html`${code128Svg(refNumber)}<p class="ref">Ref #: ${refNumber}</p>`}`;
+  return rollDocument('Receipt', body);
 }
 
 function itemRows(item: ReceiptItem): Markup {

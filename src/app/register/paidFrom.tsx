@@ -6,7 +6,7 @@ import { tallyRegister } from '../../domain/register/tally.ts';
 import type { Order } from '../../domain/sales/orders.ts';
 import { ewalletAccountLabel } from '../../domain/store/settings.ts';
 import { useSettings } from '../store/api.ts';
-import { cx, EmojiText } from '../ui/index.ts';
+import { EmojiText } from '../ui/index.ts';
 import { useAccountsHeldElsewhere } from './api.ts';
 import { useRegisterGate } from './gate.ts';
 import { useShift } from './shift.ts';
@@ -16,12 +16,10 @@ export function PaidFrom({
   order: { ewalletAccountSyncId },
   cash,
   ewallet,
-  className,
 }: {
   order: Pick<Order, 'ewalletAccountSyncId'>;
   cash: number;
   ewallet: number;
-  className?: string;
 }) {
   const { ownFund } = useRegisterGate();
   const { shift, isFresh } = useShift(ownFund);
@@ -42,7 +40,7 @@ export function PaidFrom({
     nobody: `Paid from ${name}, which is not open on any register. Ask who has it.`,
   }[heldBy];
   return (
-    <div className={cx('text-sm text-ink-2', className)}>
+    <div className="text-sm text-ink-2">
       {toCentavos(cash) > 0 && (
         <p>
           Paid from your own drawer. <OverdrawWarning place="the drawer" expected={tally?.expectedCash} taken={cash} />

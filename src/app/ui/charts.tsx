@@ -363,13 +363,7 @@ export function ChartForm({ form, onChange }: { form: ChartKind; onChange: (form
 }
 
 /** One bar for each month with its amount: `<TrendChart months={[['Jul', 31240]]} />` */
-export function TrendChart({
-  months,
-  height = 96,
-}: {
-  months: readonly (readonly [month: string, amount: number])[];
-  height?: number;
-}) {
+export function TrendChart({ months }: { months: readonly (readonly [month: string, amount: number])[] }) {
   const most = Math.max(1, ...months.map(([, amount]) => Math.abs(amount)));
   return (
     <div className="grid auto-cols-fr grid-flow-col items-end gap-3 text-center text-xs phone:gap-2">
@@ -385,7 +379,7 @@ export function TrendChart({
                 'forced-color-adjust-none rounded-t-sm',
                 amount < 0 ? 'bg-danger' : last ? 'bg-good' : 'bg-ink-3/45',
               )}
-              style={{ height: Math.max(0.02, Math.abs(amount) / most) * height }}
+              style={{ height: Math.max(0.02, Math.abs(amount) / most) * 96 }}
             />
             <div className={cx('border-t border-line-strong pt-1.5', last ? 'font-semibold text-ink' : 'text-ink-3')}>
               {month}

@@ -126,7 +126,6 @@ export function Fold({
   title,
   note,
   filters,
-  startsOpen = false,
   open,
   onToggle,
   className,
@@ -136,11 +135,10 @@ export function Fold({
   title: string;
   note?: ReactNode;
   filters?: ReactNode;
-  startsOpen?: boolean;
   open?: boolean;
   onToggle?: () => void;
 }) {
-  const [own, setOwn] = useState(startsOpen);
+  const [own, setOwn] = useState(false);
   const [filtersWanted, setFiltersWanted] = useState(false);
   const isOpen = open ?? own;
   return (

@@ -55,8 +55,8 @@ export const partKeyHandler =
  * Moves the focus to the search field when somebody types outside of fields and dialogs. The typed text replaces the
  * last search.
  */
-export function useGlobalSearch(field: RefObject<HTMLInputElement | null>, off = false) {
-  useKeys(!off, (event) => {
+export function useGlobalSearch(field: RefObject<HTMLInputElement | null>) {
+  useKeys(true, (event) => {
     const { key, target, metaKey, ctrlKey, altKey } = event;
     // A space presses a button, ticks a checkbox, opens a row or scrolls. Other keys on a button start a search,
     // because a closed dialog returns the focus to its button.

@@ -21,7 +21,6 @@ export function BookList<Row>({
   rowKey: (row: Row) => string | number;
   columns: readonly Column<Row>[];
   rowClass?: (row: Row) => string | undefined;
-  tall?: boolean;
 }): ReactNode {
   return (
     <Card title={title} note={note} className="wide:flex wide:max-h-full wide:flex-col">
