@@ -29,7 +29,7 @@ export function DuplicateProductsDialog({
     group.products.find(({ id }) => id === choices[group.key]) ?? pickDuplicateToKeep(group);
   const surplus = groups.flatMap((group) => group.products.filter((product) => product !== keptOf(group)));
 
-  const uneven = groups.filter(differsInStock).map(({ label }) => label.trim());
+  const toCount = groups.filter(differsInStock).map(({ label }) => label.trim());
   const alsoDeleted = groups.map((group) => lostBarcodes(group, keptOf(group))).filter(Boolean);
 
   async function deleteSurplus() {
@@ -117,15 +117,15 @@ export function DuplicateProductsDialog({
               keep.
             </p>
           )}
-          {uneven.length > 0 && (
-            <p className="mt-2 wrap-anywhere">
-              Where the copies differ in stock, count the product afterwards: its sales may have been deducted from a
-              deleted copy. They differ for {uneven.join(', ')}.
-            </p>
-          )}
           <p className="mt-2">
             This cannot be undone (their sales history is preserved — order_items keeps the product name).
           </p>
+          {toCount.length > 0 && (
+            <p className="mt-2 wrap-anywhere">
+              Where the copies differ in stock, count the product afterwards: its sales may have been deducted from a
+              deleted copy. Products to count: {toCount.join(', ')}.
+            </p>
+          )}
         </ConfirmDialog>
       )}
     </Dialog>
