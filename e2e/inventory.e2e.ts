@@ -410,8 +410,7 @@ test('on a phone, lists and dates open a sheet when they are tapped, not when th
   await page.getByText('Lamp gone').tap();
 
   const editor = page.getByRole('dialog');
-  await editor.getByLabel('Expires').waitFor();
-  // The date is where the chosen option was. A tap there within half a second counts as the second of a double tap.
+  // The date is where "Zero Stocks" was. A tap there within half a second would be taken for the second of a double tap.
   await page.waitForTimeout(500);
   await editor.getByLabel('Expires').tap();
   await page.getByRole('button', { name: 'Next month' }).tap();

@@ -377,7 +377,7 @@ async function signIn(page: Page, username = '', password = '') {
   await page.keyboard.press('Enter');
 }
 
-/** Signs in and waits for the first check of the schedule, because the page starts no other one before its response. */
+/** Signs in and waits until the first check of the schedule is answered. Until then, the page starts no second one. */
 async function signInDuringShift(page: Page, username: string) {
   const checked = page.waitForResponse('**/api/attendance/schedule-lock-check?*');
   await signIn(page, username, PASSWORD);

@@ -17,13 +17,14 @@ export function replaceFolder(name, isCurrent, make) {
 
   const workshop = `${root}${name}.new-${process.pid}`;
   try {
-    // The old folder can only be moved by somebody who may write in it, too.
+    // Moving the old folder needs write permission in it, too. Check that first, because `make` takes minutes.
     if (existsSync(root + name)) accessSync(root + name, constants.W_OK);
     mkdirSync(workshop);
     return make(workshop) || moveIntoPlace(name, workshop, isCurrent);
   } catch (error) {
     console.error(`Orvek's folder could not be updated: ${error.message}`);
-    console.error('If the folder belongs to another user, give this user write permission, then start Orvek again.');
+    const wayOut = 'make the user who starts Orvek the owner of everything in it, then start Orvek again.';
+    console.error(`If a part of the folder belongs to root or another user, ${wayOut}`);
     return 1;
   } finally {
     cleanUp(name, workshop);

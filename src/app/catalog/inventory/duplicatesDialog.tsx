@@ -123,7 +123,7 @@ export function DuplicateProductsDialog({
           {toCount.length > 0 && (
             <p className="mt-2 wrap-anywhere">
               Where the copies differ in stock, count the product afterwards: its sales may have been deducted from a
-              deleted copy. Products to count: {toCount.join(', ')}.
+              deleted copy. Write down what to count: {toCount.join(', ')}.
             </p>
           )}
         </ConfirmDialog>
