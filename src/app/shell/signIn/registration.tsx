@@ -1,4 +1,4 @@
-import { Button, Field, Input, PasswordInput } from '../../ui/index.ts';
+import { Button, Field, Input, Notice, PasswordInput } from '../../ui/index.ts';
 import { sendAccountRequest } from '../account.ts';
 import type { noBusiness } from './accountFields.tsx';
 import { checkNewPassword, SendForm, SignInCard } from './parts.tsx';
@@ -28,6 +28,9 @@ export default function Registration({
 
   return (
     <SignInCard title="Create your Orvek Account">
+      <Notice tone="Info" className="mb-4">
+        Does your shop already use Orvek? Then sign in with its account. A new account is an empty shop.
+      </Notice>
       <SendForm act="Create Account" doing="Creating account…" send={submitRegistration}>
         <Field label="Full Name">
           <Input
