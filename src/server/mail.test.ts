@@ -48,3 +48,10 @@ test('the mail server can be set in parts', () => {
   expect(readServerSettings(open)).toMatchObject({ smtpUrl: 'smtp://127.0.0.1:25', mailFrom: open.SMTP_FROM });
   expect(readServerSettings({}).smtpUrl).toBeUndefined();
 });
+
+test.each([
+  ['smtp://shop@example.com:secret@mail.example.com:587', 'shop@example.com'],
+  ['smtp://apikey:secret@mail.example.com:587', 'Orvek <no-reply@localhost>'],
+])('mails sent through %s come from %s', (SMTP_URL, sender) => {
+  expect(readServerSettings({ SMTP_URL }).mailFrom).toBe(sender);
+});

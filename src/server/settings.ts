@@ -42,6 +42,7 @@ const projectDir = fileURLToPath(new URL('../..', import.meta.url));
 
 export function readServerSettings(env: Environment): Settings {
   const port = portOf('PORT', env.PORT || '8080');
+  const smtpUrl = env.SMTP_URL ? smtpUrlOf(env.SMTP_URL) : smtpUrlFrom(env);
   return {
     port,
     phonePort: portOf('PHONE_PORT', env.PHONE_PORT || String(port && port + 1)),
@@ -55,8 +56,8 @@ export function readServerSettings(env: Environment): Settings {
     deploymentRegion: regionOf(env.DEPLOYMENT_REGION || 'intl'),
     oneDevicePerAccount: switchOf(env, 'ONE_DEVICE_PER_ACCOUNT', false),
     legacyPasswordKey: env.LEGACY_PASSWORD_KEY ?? '',
-    smtpUrl: env.SMTP_URL ? smtpUrlOf(env.SMTP_URL) : smtpUrlFrom(env),
-    mailFrom: env.MAIL_FROM || env.SMTP_FROM || env.SMTP_USER || 'Orvek <no-reply@localhost>',
+    smtpUrl,
+    mailFrom: env.MAIL_FROM || env.SMTP_FROM || env.SMTP_USER || senderIn(smtpUrl) || 'Orvek <no-reply@localhost>',
     supportEmail: env.SUPPORT_EMAIL || undefined,
     operator: env.OPERATOR_EMAIL ? operatorOf(env.OPERATOR_EMAIL, env.OPERATOR_PASSWORD) : undefined,
   };
@@ -112,6 +113,12 @@ function isMailServer(text: string): boolean {
   } catch {
     return false;
   }
+}
+
+/** The user of a mail server, if that is an email address. Many servers refuse mails from any other sender. */
+function senderIn(smtpUrl?: string): string | undefined {
+  const user = smtpUrl && decodeURIComponent(new URL(smtpUrl).username);
+  return user?.includes('@') ? user : undefined;
 }
 
 /** Makes the address from SMTP_HOST, SMTP_PORT, SMTP_USER, SMTP_PASSWORD and SMTP_SECURE. */
