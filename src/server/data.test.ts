@@ -16,7 +16,7 @@ test('a start with damaged data fails, and advises to restore a backup', async (
   await server.close();
   const file = openSync(join(dataDir, 'orvek.db'), 'r+');
   writeSync(file, Buffer.alloc(Number(size), 'x'), 0, Number(size), (Number(page) - 1) * Number(size));
-  await expect(startServer(settings)).rejects.toThrow(/is damaged\. Restore a backup/);
+  await expect(startServer(settings)).rejects.toThrow(/is damaged\. First rename this folder/);
 });
 
 test('a start fails with advice if a container has made a folder in place of the database file', async () => {

@@ -46,8 +46,8 @@ export function explainFault(dataDir: string, error: unknown): unknown {
       return new StartupError(`The disk with ${dataDir} is full. Free some space on it, then start Orvek again.`);
     }
     if (code === FILE_DAMAGED || code === NOT_A_DATABASE) {
-      const wayOut = 'Restore a backup, or set DATA_DIR to another folder.';
-      return new StartupError(`The data in ${dataDir} is damaged. ${wayOut}`);
+      const wayOut = 'First rename this folder and make a new one, then restore a backup there.';
+      return new StartupError(`The data in ${dataDir} is damaged. ${wayOut} Or set DATA_DIR to another folder.`);
     }
     if (code === CANNOT_OPEN) {
       const wayOut = 'Check that orvek.db in that folder is a file, or set DATA_DIR to another folder.';
