@@ -43,10 +43,11 @@ export function tryBuild() {
       vite('phone', '--config', 'vite.phone.config.ts') ||
       vite('server', '--config', 'vite.server.config.ts');
     if (status !== 0) {
-      const wayOut = 'close other programs, then start Orvek again.';
-      console.error(
-        `Orvek could not be built. If there is no other error above, this computer has too little free memory: ${wayOut}`,
-      );
+      // The build tools fail in a folder with one of these characters in its path.
+      const reason = /['#$?]/.test(root)
+        ? `Its folder must not have ' # $ or ? in its path: ${root}\nRename or move the folder`
+        : 'If there is no other error above, this computer has too little free memory: close other programs';
+      console.error(`Orvek could not be built. ${reason}, then start Orvek again.`);
       return status;
     }
     const built = `${workshop}/dist/built`;
