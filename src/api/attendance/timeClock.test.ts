@@ -33,7 +33,7 @@ test('a badge clocks in and out in turn, and a scan within a minute repeats the 
   expect(shop.takeOutbox()).toEqual([]);
 
   pass(1 + 7200);
-  const left = { action: 'clock_out', user: ana, recordId, durationMinutes: 121 };
+  const left = { action: 'clock_out', user: ana, recordId, durationMinutes: 121, isWholeDuty: true };
   expect((await scan()).body).toEqual({ ...left, clockTime: new Date().toISOString() });
   pass(59);
   expect((await scan()).body).toMatchObject({ ...left, alreadyRecorded: true });
@@ -92,6 +92,19 @@ test.each(['08:17', '07:50'])(
 const DAYS = ['08:00', '17:00'];
 const NIGHTS = ['18:00', '06:00'];
 const DAY_AND_NIGHT = ['08:00', '08:00'];
+const WITH_BREAK = ['08:00', '12:00', '13:00', '17:00'];
+const SHORT_BREAK = ['08:00', '12:00', '12:10', '17:00'];
+const TWO_SHIFTS = ['06:00', '10:00', '16:00', '20:00'];
+const NIGHT_WITH_BREAK = ['22:00', '02:00', '02:30', '06:00'];
+
+async function giveHours([scheduledClockIn, scheduledClockOut, afternoonClockIn, afternoonClockOut]: string[]) {
+  const hours = { scheduledClockIn, scheduledClockOut, afternoonClockIn, afternoonClockOut };
+  const cleared = Object.fromEntries(Object.entries(hours).map(([field, time]) => [field, time ?? null]));
+  await queries(shop.database).update(usersTable).set(cleared).where(eq(usersTable.id, 2));
+}
+
+const giveFlexibleHours = () =>
+  queries(shop.database).update(usersTable).set({ isFlexibleHours: true }).where(eq(usersTable.id, 2));
 
 test.each<[string, string[], boolean, string, string, boolean]>([
   ['forgot to clock out', DAYS, true, '23T08:00', '24T08:05', true],
@@ -107,10 +120,21 @@ test.each<[string, string[], boolean, string, string, boolean]>([
   ['comes back the next evening on a day off', NIGHTS, false, '23T17:58', '24T17:57', true],
   ['was relieved late after a day and a night', DAY_AND_NIGHT, true, '23T07:55', '24T09:30', false],
   ['comes back two days after a day and a night', DAY_AND_NIGHT, true, '23T07:55', '25T07:55', true],
+  ['scans again soon after the clock-in', [], true, '23T08:00', '23T08:10', true],
+  ['is sent home soon after the clock-in', [], true, '23T08:00', '23T08:11', false],
+  ['forgot to clock out for the break', WITH_BREAK, true, '23T08:00', '23T12:58', true],
+  ['begins the break late', WITH_BREAK, true, '23T08:00', '23T12:44', false],
+  ['begins the break when it should be over', WITH_BREAK, true, '23T08:00', '23T13:00', false],
+  ['clocked out for the break and leaves before its end', WITH_BREAK, true, '23T12:20', '23T12:50', false],
+  ['forgot to clock out for a short break', SHORT_BREAK, true, '23T08:00', '23T12:05', true],
+  ['begins a short break late', SHORT_BREAK, true, '23T08:00', '23T12:04', false],
+  ['forgot to clock out between two shifts', TWO_SHIFTS, true, '23T06:00', '23T15:50', true],
+  ['forgot to clock out for the break at night', NIGHT_WITH_BREAK, true, '23T21:55', '24T02:20', true],
+  ['came after midnight and forgot it, too', NIGHT_WITH_BREAK, true, '24T00:30', '24T02:20', true],
+  ['begins the break at night late', NIGHT_WITH_BREAK, true, '23T21:55', '24T02:31', false],
 ])('the next scan asks only if it may be an arrival: a person who %s', async (...given) => {
-  const [, [scheduledClockIn = null, scheduledClockOut = null], isDaily, came, scanned, isAsked] = given;
-  const duty = { scheduledClockIn, scheduledClockOut };
-  await queries(shop.database).update(usersTable).set(duty).where(eq(usersTable.id, 2));
+  const [, hours, isDaily, came, scanned, isAsked] = given;
+  await giveHours(hours);
   if (!isDaily) await shop.ask('POST', '/user-schedule-overrides', { userId: 2, date: '2026-12-24' });
   vi.setSystemTime(parseInstant(`2026-12-${came}`));
   await scan();
@@ -124,6 +148,41 @@ test.each<[string, string[], boolean, string, string, boolean]>([
   expect((await scan()).body).toMatchObject(again);
   pass(5);
   expect((await scan()).body).toMatchObject({ ...again, alreadyRecorded: true });
+});
+
+test('people with flexible hours are asked only soon after their clock-in, whatever hours they had before', async () => {
+  await giveHours(WITH_BREAK);
+  await giveFlexibleHours();
+  vi.setSystemTime(instantOn('2026-12-23', '08:00'));
+  await scan();
+  vi.setSystemTime(instantOn('2026-12-23', '12:58'));
+  expect((await scan()).body).toMatchObject({ action: 'clock_out', isWholeDuty: true });
+  vi.setSystemTime(instantOn('2026-12-23', '17:05'));
+  expect((await scan()).body).not.toHaveProperty('mayBeLeaving');
+  pass(120);
+  expect((await scan()).body).toMatchObject({ action: 'clock_out', isWholeDuty: false });
+});
+
+test.each<[string, string[], string, string, boolean]>([
+  ['forgot a scan at noon', WITH_BREAK, '23T08:00-23T12:58', '23T17:01', true],
+  ['forgot it without a scheduled break', DAYS, '23T08:00-23T12:58', '23T17:01', true],
+  ['forgot to clock in', DAYS, '', '23T17:05', true],
+  ['forgot to clock in for the night', NIGHTS, '', '23T06:05', true],
+  ['is two hours late', DAYS, '', '23T10:00', true],
+  ['is less late', DAYS, '', '23T09:59', false],
+  ['comes early after a day of absence', DAYS, '', '23T06:30', false],
+  ['comes back after work', DAYS, '23T08:00-23T17:00', '23T18:00', false],
+  ['comes back after the night', NIGHTS, '22T17:55-23T06:02', '23T07:00', false],
+  ['has no schedule', [], '', '23T17:05', false],
+])('a clock-in says that a scan may be missing only if it may be so: a person who %s', async (...given) => {
+  const [, hours, before, scanned, mayBeLeaving] = given;
+  await giveHours(hours);
+  const [clockIn, clockOut] = before.split('-').map((time) => `2026-12-${time}`);
+  vi.setSystemTime(parseInstant(`2026-12-${scanned}`));
+  if (clockOut) await shop.ask('POST', '/attendance', { userId: 2, clockIn, clockOut });
+  const { body } = await scan();
+  expect(body).toMatchObject({ action: 'clock_in' });
+  expect(body.mayBeLeaving ?? false).toBe(mayBeLeaving);
 });
 
 test('two scans at the same time are one clock-in', async () => {

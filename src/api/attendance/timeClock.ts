@@ -1,6 +1,12 @@
 import { and, desc, eq, gte, lte, or, sql } from 'drizzle-orm';
 import { attendanceRecordsTable as t, usersTable } from '../../database/schema/index.ts';
-import { isClockOutForgotten, isLateClockOut } from '../../domain/attendance/clockedTime.ts';
+import {
+  isBackFromBreak,
+  isClockOutForgotten,
+  isLateClockOut,
+  isLeavingUnclocked,
+  isSoonAfterClockIn,
+} from '../../domain/attendance/clockedTime.ts';
 import {
   ASKED_COOLDOWN_MS,
   type AttendanceScanEvent,
@@ -15,7 +21,15 @@ import { optionalText } from '../frame/fields.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
-import { clockIn, clockOut, displayName, findOpenRecord, refuseClosedDay, type StoredRecord } from './clocking.ts';
+import {
+  clockedTime,
+  clockIn,
+  clockOut,
+  displayName,
+  findOpenRecord,
+  refuseClosedDay,
+  type StoredRecord,
+} from './clocking.ts';
 import { shiftsAround } from './loadSchedules.ts';
 import { loadPunctuality } from './punctuality.ts';
 
@@ -80,7 +94,7 @@ async function scanBadge(work: Work, badge: string): Promise<AttendanceScanResul
       .where(and(belongsToAccount(work, usersTable), sql`lower(${usersTable.barcode}) = lower(${badge})`))
       .get()) ?? refuse(404, 'Badge not recognized. Ask admin to assign your barcode in Settings → Users.');
   if (!user.active) refuse(403, 'This staff account is disabled. Contact admin.');
-  const { id, scheduledClockIn } = user;
+  const { id, scheduledClockIn, isFlexibleHours } = user;
   const leaving = { id, fullName: displayName(user) };
   const arriving = { ...leaving, scheduledClockIn };
   const now = new Date();
@@ -94,13 +108,18 @@ async function scanBadge(work: Work, badge: string): Promise<AttendanceScanResul
   }
   if (open) {
     const record = await clockOut(work, open, now);
-    return { action: 'clock_out', user: leaving, clockTime: now.toISOString(), ...(await endedShift(work, record)) };
+    return {
+      action: 'clock_out',
+      user: leaving,
+      clockTime: now.toISOString(),
+      ...(await endedShift(work, record, isFlexibleHours)),
+    };
   }
   // A closed day has a clock-out that may be in the future.
   const isOver = ({ clockOut, dayClosed }: StoredRecord) => wasJustNow(clockOut) && (dayClosed || clockOut! <= now);
   const records = await latestRecords(work, id, now);
   const ended = records.find(isOver);
-  const shift = ended && (await endedShift(work, ended));
+  const shift = ended && (await endedShift(work, ended, isFlexibleHours));
   // If the last answer asked the person whether they have just arrived, another scan after a moment means yes.
   if (shift && (shift.isWholeDuty !== false || wasJustNow(ended.clockOut, ASKED_COOLDOWN_MS))) {
     const repeated = { action: 'clock_out', alreadyRecorded: true, user: leaving } as const;
@@ -115,8 +134,22 @@ async function scanBadge(work: Work, badge: string): Promise<AttendanceScanResul
   }
   const record = await clockIn(work, user, now, { notes: 'Scanned at login screen', createdByName: '(barcode scan)' });
   const { due, ...late } = await loadPunctuality(work, record);
-  const clockTime = now.toISOString();
-  return { action: 'clock_in', user: { ...leaving, scheduledClockIn: due }, recordId: record.id, clockTime, ...late };
+  const arrived = { action: 'clock_in', user: { ...leaving, scheduledClockIn: due }, ...late } as const;
+  const mayBeLeaving =
+    Number(late.lateBy) >= VERY_LATE_MINUTES || (!isFlexibleHours && (await isAfterDuty(work, record, latest)));
+  return { ...arrived, recordId: record.id, clockTime: now.toISOString(), ...(mayBeLeaving && { mayBeLeaving }) };
+}
+
+/** Somebody who clocks in this late may be leaving, because an earlier scan is missing. */
+const VERY_LATE_MINUTES = 120;
+
+/**
+ * Whether somebody clocks in when their duty is over, and was not clocked in for the end of it. Their lateness is
+ * unknown then, because it is measured only until that end.
+ */
+async function isAfterDuty(work: Work, { userId, clockIn }: StoredRecord, before?: StoredRecord): Promise<boolean> {
+  const shiftsOn = await shiftsAround(work, userId, formatLocalDate(clockIn));
+  return isLeavingUnclocked(clockIn.getTime(), before?.clockOut?.getTime() ?? 0, shiftsOn);
 }
 
 /**
@@ -130,16 +163,21 @@ async function isLeaving(work: Work, { userId, clockIn }: StoredRecord, now: Dat
 
 async function endedShift(
   work: Work,
-  { id, userId, clockIn, clockOut, durationMinutes }: StoredRecord,
+  record: StoredRecord,
+  isFlexible: boolean,
 ): Promise<Pick<AttendanceScanResult, 'recordId' | 'durationMinutes' | 'isWholeDuty'>> {
-  const ended = { recordId: id, durationMinutes: durationMinutes ?? undefined };
-  const day = formatLocalDate(clockIn);
-  if (!clockOut || formatLocalDate(clockOut) === day) return ended;
-  const time = { clockIn: clockIn.getTime(), clockOut: clockOut.getTime() };
-  const shiftsOn = await shiftsAround(work, userId, day);
-  const isWholeDuty =
-    !isClockOutForgotten(time, shiftsOn, time.clockOut) || isLateClockOut(time.clockIn, time.clockOut, shiftsOn);
-  return { ...ended, isWholeDuty };
+  const time = clockedTime(record);
+  const { clockIn, clockOut, durationMinutes } = time;
+  const ended = { recordId: record.id, durationMinutes: durationMinutes ?? undefined };
+  if (!clockOut) return ended;
+  const shiftsOn = await shiftsAround(work, record.userId, time.day);
+  const isForgotten = isClockOutForgotten(time, shiftsOn, clockOut) && !isLateClockOut(clockIn, clockOut, shiftsOn);
+  // People with flexible hours may still have old hours in their record, but no scheduled break. The clock-out of a
+  // closed day is no scan.
+  const isMistaken =
+    !record.dayClosed &&
+    (isSoonAfterClockIn(Number(durationMinutes)) || (!isFlexible && isBackFromBreak(time, shiftsOn)));
+  return { ...ended, isWholeDuty: !isForgotten && !isMistaken };
 }
 
 /** The latest records of a person. Ten are enough to find one that has just ended. */

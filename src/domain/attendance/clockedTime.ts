@@ -131,6 +131,24 @@ export function isClockOutForgotten(
   return late > clockIn + LONGEST_SHIFT && late > latestEnd(clockIn, shiftsOn);
 }
 
+/** Whether somebody clocks out so soon after the clock-in that they may only have scanned their badge once too often. */
+export const isSoonAfterClockIn = (minutes: number): boolean => minutes <= 10;
+
+const QUARTER_HOUR_MS = 900_000;
+
+/**
+ * Whether somebody who clocks out may be back from their break, because they forgot to clock out for it. This is so in
+ * the last quarter of an hour of the break, or in its second half if it is short. Whoever clocks out after the break
+ * seems to take it late, as many do.
+ */
+export function isBackFromBreak(time: ClockedTime, shiftsOn: (day: string) => DayShifts): boolean {
+  const { day, minute } = assignToDay(time, shiftsOn);
+  const { morning, afternoon } = shiftsOn(day);
+  if (!morning || !afternoon || !time.clockOut || minute >= morning.end) return false;
+  const left = timeOn(day, afternoon.start) - time.clockOut;
+  return left > 0 && left <= Math.min(QUARTER_HOUR_MS, ((afternoon.start - morning.end) * 60_000) / 2);
+}
+
 /** Whether a scan after the end of a duty seems to be a late clock-out, and not the arrival for the next duty. */
 export function isLateClockOut(clockIn: number, clockOut: number, shiftsOn: (day: string) => DayShifts): boolean {
   const { day, end } = dutyOf(clockIn, shiftsOn);
@@ -140,4 +158,22 @@ export function isLateClockOut(clockIn: number, clockOut: number, shiftsOn: (day
   // for another night, twelve hours later.
   const start = next > end && next < Infinity ? next : end + LONGEST_SHIFT;
   return clockOut >= end && clockOut - end < start - clockOut;
+}
+
+/**
+ * Whether somebody who clocks in after the end of a duty seems to leave it, so that an earlier scan is missing. Somebody
+ * who was clocked in until shortly before its end has only come back. `lastClockOut` is 0 if they never clocked out.
+ */
+export function isLeavingUnclocked(
+  clockIn: number,
+  lastClockOut: number,
+  shiftsOn: (day: string) => DayShifts,
+): boolean {
+  const today = formatLocalDate(clockIn);
+  return [addDays(today, -1), today].some((day) => {
+    const shifts = shiftsOn(day);
+    if (endOfShifts(shifts) === 0) return false;
+    const wasThere = lastClockOut > timeOn(day, endOfShifts(shifts)) - 2 * HOUR_MS;
+    return !wasThere && isLateClockOut(timeOn(day, startOfShifts(shifts)), clockIn, shiftsOn);
+  });
 }

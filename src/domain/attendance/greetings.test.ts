@@ -30,6 +30,16 @@ test.each<[Partial<AttendanceScanResult>, string, string | undefined]>([
     'Goodbye, Ana — clocked out at 08:05',
     'Shift duration: 24h 7m',
   ],
+  [
+    { action: 'clock_out', durationMinutes: 10, isWholeDuty: false },
+    'Ana — clocked out at 08:05',
+    'You were clocked in for 10m. If you are leaving, you are done. If you have just arrived, scan again to clock in.',
+  ],
+  [
+    { lateBy: 241, mayBeLeaving: true },
+    'Welcome, Ana — clocked in at 08:05',
+    'Scheduled 08:00 — 241 min late today. If you are leaving, a scan is missing: tell your manager.',
+  ],
   // Many scanners send a badge twice.
   [
     { action: 'clock_out', durationMinutes: 900, isWholeDuty: false, alreadyRecorded: true },

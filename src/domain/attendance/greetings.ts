@@ -1,4 +1,5 @@
 import { formatClockTime, formatDurationMinutes } from '../dates.ts';
+import { isSoonAfterClockIn } from './clockedTime.ts';
 import type { AttendanceScanResult } from './records.ts';
 
 /** What the time clock says after a scan. */
@@ -13,14 +14,16 @@ const ON_TIME_MINUTES = 5;
 export function greetingFor({ action, alreadyRecorded, user, clockTime, ...result }: AttendanceScanResult): Greeting {
   const [name, time] = [user.fullName, formatClockTime(clockTime)];
   const minutes = result.durationMinutes ?? 0;
-  // The person may have worked this long, or may have forgotten to clock out and have just come back. Only they know,
-  // so the greeting tells them what to do in both cases.
+  // The person may be leaving, or may have forgotten a scan and have just arrived. Only they know, so the greeting tells
+  // them what to do in both cases.
   if (result.isWholeDuty === false) {
     const after = formatDurationMinutes(minutes);
+    // Somebody who has just clocked in has scanned once too often, so no scan is missing.
+    const report = isSoonAfterClockIn(minutes) ? '' : ', and tell your manager';
     return {
       kind: 'warning',
       title: `${name} — clocked out at ${time}`,
-      detail: `You were clocked in for ${after}. If you are leaving, you are done. If you have just arrived, scan again to clock in, and tell your manager.`,
+      detail: `You were clocked in for ${after}. If you are leaving, you are done. If you have just arrived, scan again to clock in${report}.`,
     };
   }
   if (alreadyRecorded) {
@@ -40,9 +43,13 @@ export function greetingFor({ action, alreadyRecorded, user, clockTime, ...resul
     const detail = `Shift duration: ${formatDurationMinutes(minutes)}`;
     return { kind: 'ok', title: `Goodbye, ${name} — clocked out at ${time}`, detail };
   }
-  const detail = describeArrival(user.scheduledClockIn, result);
-  return { kind: 'ok', title: `Welcome, ${name} — clocked in at ${time}`, detail };
+  const title = `Welcome, ${name} — clocked in at ${time}`;
+  const arrival = describeArrival(user.scheduledClockIn, result);
+  if (!result.mayBeLeaving) return { kind: 'ok', title, detail: arrival };
+  return { kind: 'warning', title, detail: `${arrival ? `${arrival}. ` : ''}${SCAN_MISSING}` };
 }
+
+const SCAN_MISSING = 'If you are leaving, a scan is missing: tell your manager.';
 
 function describeArrival(
   scheduled: string | null | undefined,

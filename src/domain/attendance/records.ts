@@ -46,10 +46,12 @@ export interface AttendanceScanResult {
   deductedMinutes?: number;
   durationMinutes?: number;
   /**
-   * Only for a clock-out on a later day than the clock-in: whether the person seems to have been on duty until now, and
-   * did not forget to clock out before.
+   * Only for a clock-out: whether the person seems to have been on duty until now. If not, they may have just arrived,
+   * because an earlier scan is missing or was one too many. Then the greeting asks them to scan again.
    */
   isWholeDuty?: boolean;
+  /** Set if somebody who clocked in may be leaving, because an earlier scan is missing. */
+  mayBeLeaving?: true;
 }
 
 export interface AttendanceScanEvent {
