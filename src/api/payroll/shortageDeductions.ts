@@ -12,6 +12,7 @@ import {
   installments,
   MAX_INSTALLMENTS,
   nextPeriodStart,
+  SHORTAGE_NAME,
   type ShortageDeduction,
 } from '../../domain/payroll/shortageDeductions.ts';
 import { may } from '../../domain/people.ts';
@@ -164,7 +165,7 @@ async function takeFromPay(
       syncId: names[at],
       userId,
       effectiveDate: part.day,
-      name: `Cash Shortage — ${userName}${count > 1 ? ` (${at + 1}/${count})` : ''}`,
+      name: `${SHORTAGE_NAME}${userName}${count > 1 ? ` (${at + 1}/${count})` : ''}`,
       kind: 'deduction' as const,
       amount: part.amount,
       note: decisionNotes,

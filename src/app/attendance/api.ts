@@ -50,10 +50,11 @@ export const createUserSchedule = (form: UserScheduleForm) => post<UserSchedule>
 export const deleteUserSchedule = (id: number) => remove(`/api/user-schedules/${id}`);
 
 /** The days on which somebody's hours differ from their weekly schedule. */
-export const useScheduleOverrides = (userId: number, days?: Days) =>
+export const useScheduleOverrides = (userId: number | null, days?: Days) =>
   useQuery({
     queryKey: ['scheduleOverrides', userId, days],
     queryFn: () => get<UserScheduleOverride[]>(`/api/user-schedule-overrides${query({ userId, ...days })}`),
+    enabled: userId !== null,
   });
 export const createUserScheduleOverride = (form: Partial<WorkingHours> & { userId: number; date: string }) =>
   post<UserScheduleOverride>('/api/user-schedule-overrides', form);

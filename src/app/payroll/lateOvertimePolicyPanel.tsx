@@ -57,9 +57,14 @@ function PolicyForm({ saved }: { saved: Policy }) {
       {(form.values.lateMultiplier > 0 || form.values.undertimeMultiplier > 0) && (
         <p className="max-w-4xl text-sm text-ink-2">
           Hourly staff already get no pay for minutes they miss. This deduction is taken on top of that. To pay them
-          only for hours worked, save their schedules without times.
+          only for hours worked, save their schedules without times. A late or undertime multiplier of 1 deducts just
+          the missed time. Philippine labor rules restrict higher ones.
         </p>
       )}
+      <p className="max-w-4xl text-sm text-ink-2">
+        For work on a day off, approve all its hours as overtime. Otherwise it brings no premium, and monthly-paid staff
+        get nothing for it.
+      </p>
       {error && <ErrorLine>{error}</ErrorLine>}
       <Button kind="main" className="phone:w-full" {...button}>
         {button.children ?? 'Save Policy'}

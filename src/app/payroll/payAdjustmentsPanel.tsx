@@ -8,6 +8,7 @@ import {
   MAX_PERIOD_ADJUSTMENT_NOTE,
   type PayPeriodAdjustment,
 } from '../../domain/payroll/payPeriodAdjustments.ts';
+import { SHORTAGE_NAME } from '../../domain/payroll/shortageDeductions.ts';
 import type { Days } from '../../domain/period.ts';
 import type { StaffUser } from '../../domain/store/staff.ts';
 import { StaffSelect } from '../attendance/parts.tsx';
@@ -109,7 +110,11 @@ export function PayAdjustmentsPanel() {
             await refresh('pay-period-adjustments', 'attendance');
           }}
           onClose={() => setDeleting(undefined)}
-        />
+        >
+          {isCashAdvance(deleting) &&
+            !deleting.name.startsWith(SHORTAGE_NAME) &&
+            'The Store Fund stays as it is. If this took cash out that nobody was given, delete the entry under Fund, too.'}
+        </ConfirmDialog>
       )}
     </Fold>
   );

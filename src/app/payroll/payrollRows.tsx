@@ -125,7 +125,7 @@ export function payrollColumns(
     {
       name: 'Absent',
       head: (
-        <span title="Scheduled days with no clock-in. Days not on any schedule are days off and don't count as absent.">
+        <span title="Scheduled days with no clock-in. Days not on any schedule are days off and don't count as absent. If the shop was closed, or somebody swapped their day off, save that date for the person under Schedules → Schedule Overrides and leave the times blank.">
           Absent
         </span>
       ),

@@ -242,7 +242,8 @@ function FinalizeDialog({
     >
       This creates a payout entry for {countOf(eligible.length, 'employee')}, totaling {total}, dated into{' '}
       {payoutDayText(day, year)} — it appears on each employee's payslip like any other pay adjustment. This cannot be
-      undone from here; reversing a payout means deleting it from Pay Adjustments above.
+      undone from here; reversing a payout means deleting it from Pay Adjustments above. Everybody gets the full amount:
+      if somebody was already given a part, in June or when they left, deduct it there, too.
       {late.length > 0 && (
         <Notice tone="Amber" className="mt-3">
           {`Already paid for this period: ${late.map(({ userName }) => userName).join(', ')}. Give them their 13th month pay separately.`}

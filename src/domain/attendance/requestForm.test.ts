@@ -4,11 +4,12 @@ import {
   endOfWorkingHours,
   NO_DETAILS,
   overtimeHours,
+  paidDaysOff,
   type RequestDraft,
   requestBody,
   requestObstacle,
 } from './requestForm.ts';
-import type { AttendanceRequest } from './requests.ts';
+import type { AttendanceRequest, UserScheduleOverride } from './requests.ts';
 import { requestDetailsText } from './requestTexts.ts';
 
 const draft = (changes: Partial<RequestDraft>): RequestDraft => ({
@@ -31,6 +32,24 @@ test.each<[Partial<RequestDraft>, string | undefined]>([
   [{ type: 'shift_swap', swapWithUserId: 2 }, "Pick the co-worker's date"],
 ])('with three days of paid leave left, the request %j has this obstacle: %s', (changes, missing) => {
   expect(requestObstacle(draft(changes), 3)).toBe(missing);
+});
+
+// The 23rd is a Wednesday.
+const HOURS = { morningClockIn: '08:00', morningClockOut: '17:00', afternoonClockIn: null, afternoonClockOut: null };
+const WEEKDAYS = { ...HOURS, id: 1, userId: 1, slot: 1, name: '', daysOfWeek: '1,2,3,4,5' };
+const NO_HOURS = { ...HOURS, morningClockIn: null, morningClockOut: null };
+const onSaturday = { ...NO_HOURS, id: 1, userId: 1, date: '2026-12-26', isLeave: false, leaveKind: null };
+
+test.each<[string, Partial<RequestDraft>, Partial<UserScheduleOverride>, number]>([
+  ['over a weekend', { endDate: '2026-12-28' }, {}, 2],
+  ['before a weekend', { endDate: '2026-12-25' }, {}, 0],
+  ['without pay', { endDate: '2026-12-28', leaveKind: 'unpaid' }, {}, 0],
+  ['with work on Saturday', { endDate: '2026-12-28' }, HOURS, 1],
+  ['with paid leave on Saturday', { endDate: '2026-12-28' }, { isLeave: true, leaveKind: 'paid' }, 1],
+  ['on a free Wednesday', {}, { date: '2026-12-23' }, 1],
+  ['for a co-worker whose hours are unknown', { endDate: '2026-12-28', userId: 2 }, {}, 0],
+])('leave %s uses up paid leave for the days off in it', (_, changes, override, daysOff) => {
+  expect(paidDaysOff(draft(changes), [WEEKDAYS], [{ ...onSaturday, ...override }])).toBe(daysOff);
 });
 
 test.each<[parts: string, until: string, hours: string | undefined]>([

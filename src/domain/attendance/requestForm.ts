@@ -1,8 +1,9 @@
 import { countOf } from '../numbers.ts';
 import { datesInRange } from '../period.ts';
-import type { AttendanceRequest, LeaveKind, RequestType } from './requests.ts';
-import { isTimeOfDay, type WorkingHours } from './schedules.ts';
+import type { AttendanceRequest, LeaveKind, RequestType, UserScheduleOverride } from './requests.ts';
+import { isTimeOfDay, type UserSchedule, type WorkingHours } from './schedules.ts';
 import { MINUTES_PER_DAY, minuteOfDay } from './shifts.ts';
+import { isDayOff } from './workingHours.ts';
 
 /** An attendance request while somebody types it. */
 export interface RequestDraft extends Record<keyof WorkingHours, string> {
@@ -89,6 +90,24 @@ export function requestBody(draft: RequestDraft) {
 
 export const leaveDays = ({ targetDate, endDate }: Pick<RequestDraft, 'targetDate' | 'endDate'>): number =>
   datesInRange(targetDate, endDate || targetDate).length;
+
+/**
+ * The number of days off for which a request would use up paid leave. Days that are already paid leave use up no more.
+ * Cashiers get only their own hours from the server, so the result is 0 if they ask for a co-worker.
+ */
+export function paidDaysOff(
+  { userId, targetDate, endDate, leaveKind }: Pick<RequestDraft, 'userId' | 'targetDate' | 'endDate' | 'leaveKind'>,
+  schedules: readonly UserSchedule[],
+  overrides: readonly UserScheduleOverride[],
+): number {
+  if (leaveKind !== 'paid') return 0;
+  const weekly = schedules.filter((schedule) => schedule.userId === userId);
+  const ofPerson = new Map(overrides.flatMap((own) => (own.userId === userId ? [[own.date, own]] : [])));
+  return datesInRange(targetDate, endDate || targetDate).filter((day) => {
+    const override = ofPerson.get(day);
+    return !(override?.isLeave && override.leaveKind === 'paid') && isDayOff(day, { weekly, override });
+  }).length;
+}
 
 /** Why a request can't be sent yet. `balance` is the paid leave that is left, if known. */
 export function requestObstacle(draft: RequestDraft, balance?: number): string | undefined {

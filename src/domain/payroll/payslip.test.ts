@@ -30,7 +30,7 @@ test('a payslip explains a daily pay line by line', () => {
       'Bonus (Jun 09) 100.00',
     ],
     deductions: [
-      'Late (40 min) 100.00 | Jun 01(20) · Jun 02(10) · Jun 02(10)',
+      'Late (40 min) 100.00 | deducted as 75 min | Jun 01(20) · Jun 02(10) · Jun 02(10)',
       'Absent (7 days) 0.00',
       'Tax (5%) 124.00',
     ],
@@ -42,7 +42,7 @@ test('a payslip explains a daily pay line by line', () => {
       'Overtime (2.00h) 240.00',
       'Bonus (Jun 09) 100.00',
     ],
-    deductions: ['Late — 40m 100.00 | 1M 20m · 2T 20m', 'Absent (7d) 0.00', 'Tax (5%) 124.00'],
+    deductions: ['Late — 40m 100.00 | deducted as 75 min | 1M 20m · 2T 20m', 'Absent (7d) 0.00', 'Tax (5%) 124.00'],
     ...sums,
   });
   expect(item.salary).toBe(2356);

@@ -1,6 +1,6 @@
 import { WEEKDAYS } from '../attendance/schedules.ts';
 import { formatMoney } from '../money.ts';
-import { countOf } from '../numbers.ts';
+import { countOf, roundToHundredths } from '../numbers.ts';
 import { formatShortDay } from '../period.ts';
 import type { AdjustmentLine, DailyBreakdownEntry, PayrollItem, PeriodAdjustmentLine } from './payroll.ts';
 
@@ -36,15 +36,8 @@ export function payslipOf(item: PayrollItem, isRoll = false): Payslip {
     ],
     grossPay: regular.amount + extras + item.adjustmentAdditionsTotal + item.periodAdjustmentAdditionsTotal,
     deductions: [
-      ...missedLine(item, isRoll, 'Late', item.lateMinutesInPeriod, item.lateDeductionAmount, 'lateMinutes'),
-      ...missedLine(
-        item,
-        isRoll,
-        'Undertime',
-        item.undertimeMinutesInPeriod,
-        item.undertimeDeductionAmount,
-        'undertimeMinutes',
-      ),
+      ...missedLine(item, isRoll, 'Late', 'late'),
+      ...missedLine(item, isRoll, 'Undertime', 'undertime'),
       ...lineOf(
         item.absentInPeriod > 0 || item.absentDeductionAmount > 0,
         absence(item, isRoll),
@@ -128,22 +121,20 @@ function adjustmentLines(item: PayrollItem, kind: AdjustmentLine['kind']): Paysl
   ];
 }
 
-function missedLine(
-  { dailyBreakdown }: PayrollItem,
-  isRoll: boolean,
-  name: string,
-  minutes: number,
-  amount: number,
-  field: 'lateMinutes' | 'undertimeMinutes',
-): PayslipLine[] {
+function missedLine(item: PayrollItem, isRoll: boolean, name: string, kind: 'late' | 'undertime'): PayslipLine[] {
+  const minutes = item[`${kind}MinutesInPeriod`];
+  const amount = item[`${kind}DeductionAmount`];
   if (amount <= 0) return [];
-  const missed = dailyBreakdown.filter((entry) => Number(entry[field]) > 0);
-  if (isRoll) return [{ label: `${name} — ${minutes}m`, amount, details: [missedByDay(missed, field)] }];
+  const deducted = roundToHundredths(item[`${kind}DeductionMinutes`]);
+  const basis = deducted === minutes ? [] : [`deducted as ${deducted} min`];
+  const field = `${kind}Minutes` as const;
+  const missed = item.dailyBreakdown.filter((entry) => Number(entry[field]) > 0);
+  if (isRoll) return [{ label: `${name} — ${minutes}m`, amount, details: [...basis, missedByDay(missed, field)] }];
   const texts = missed.map((entry) => `${formatShortDay(entry.date)}(${entry[field]})`);
   const details = Array.from({ length: Math.ceil(texts.length / 4) }, (_, at) =>
     texts.slice(at * 4, at * 4 + 4).join(' · '),
   );
-  return [{ label: `${name} (${minutes} min)`, amount, details }];
+  return [{ label: `${name} (${minutes} min)`, amount, details: [...basis, ...details] }];
 }
 
 /** "3T 12m · 10T 15m" */

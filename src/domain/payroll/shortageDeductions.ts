@@ -62,6 +62,9 @@ export function adjustmentsOfShortage(
   return adjustments.filter(({ id }) => ids.includes(id));
 }
 
+/** The beginning of the name of each adjustment that deducts a shortage. The name of the cashier follows. */
+export const SHORTAGE_NAME = 'Cash Shortage — ';
+
 /** The first day of the pay period after the one around this day. */
 export function nextPeriodStart(schedule: PaySchedule | null, day: string): string {
   const { end } = computePayPeriod(schedule, instantOn(day));

@@ -5,6 +5,7 @@ import {
   leaveDays,
   NO_DETAILS,
   overtimeHours,
+  paidDaysOff,
   type RequestDraft,
   requestBody,
   requestObstacle,
@@ -35,6 +36,7 @@ import {
   listPendingRequests,
   updateAttendanceRequest,
   useLeaveBalance,
+  useScheduleOverrides,
   useUserSchedules,
 } from '../api.ts';
 import { HoursFields, StaffSelect } from '../parts.tsx';
@@ -166,7 +168,7 @@ function Details({ draft, set, staff, balance }: DetailsProps) {
     case 'shift_swap':
       return <Swap draft={draft} set={set} staff={staff} />;
     case 'leave':
-      return <Leave draft={draft} set={set} balance={balance} />;
+      return <Leave draft={draft} set={set} staff={staff} balance={balance} />;
   }
 }
 
@@ -246,8 +248,14 @@ function Swap({ draft, set, staff }: DetailsProps) {
   );
 }
 
-function Leave({ draft, set, balance }: Omit<DetailsProps, 'staff'>) {
+function Leave({ draft, set, staff, balance }: DetailsProps) {
   const days = leaveDays(draft);
+  const { userId, targetDate: from, endDate } = draft;
+  const { data: weekly } = useUserSchedules(userId);
+  const { data: overrides } = useScheduleOverrides(userId, { from, to: endDate || from });
+  // People with flexible hours have no days off, even if old hours are still saved for them.
+  const isFlexible = staff.find(({ id }) => id === userId)?.isFlexibleHours;
+  const daysOff = weekly && overrides && !isFlexible ? paidDaysOff(draft, weekly, overrides) : 0;
   const isShort = draft.leaveKind === 'paid' && balance !== undefined && days > balance;
   return (
     <>
@@ -271,6 +279,12 @@ function Leave({ draft, set, balance }: Omit<DetailsProps, 'staff'>) {
           Requesting {countOf(days, 'day')} · balance{' '}
           <span className={cx(isShort && 'font-semibold text-danger')}>{countOf(balance, 'day')}</span>
           {isShort && ' — not enough paid leave balance'}
+        </p>
+      )}
+      {daysOff > 0 && (
+        <p className="text-sm text-ink-2">
+          This also uses up paid leave for {countOf(daysOff, 'day')} off. To keep it, make separate requests for the
+          days before and after.
         </p>
       )}
     </>

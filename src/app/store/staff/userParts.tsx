@@ -117,7 +117,7 @@ export function PersonalDetails({ form, change }: PartProps) {
       </Field>
       <Field
         label="Hire Date"
-        hint="Used to compute leave-balance accrual. Monthly pay and 13th month pay are computed from this date."
+        hint="Used to compute leave-balance accrual. Monthly pay and 13th month pay are computed from this date. Without it, somebody new with a monthly rate is paid for the whole period."
       >
         <MobileDatePicker value={form.hireDate} onChange={(hireDate) => change({ hireDate })} />
       </Field>
