@@ -8,6 +8,7 @@ const person = (id: number, details: Partial<SummaryPerson>): SummaryPerson => (
   payType: null,
   payRate: null,
   paySchedule: 'kinsenas',
+  isFlexibleHours: false,
   ...details,
 });
 const worked = (userId: number, day: string, minutes: number) => ({ userId, userName: 'At work', day, minutes });
@@ -30,9 +31,9 @@ test('the summary has the hours of each person in their own pay period', () => {
   expect(summarize(staff.slice(1), [], NOW).uniformPeriod).toEqual({ start: '2026-12-01', end: '2026-12-15' });
 });
 
-test('a day costs a thirtieth of a monthly rate, a daily rate, or the hours worked', () => {
+test('a day costs a thirtieth of the pay for a month, a daily rate, or the hours worked', () => {
   const staff = [
-    person(1, { payType: 'monthly', payRate: '15000' }),
+    person(1, { payType: 'monthly', payRate: '7500' }),
     person(2, { payType: 'hourly', payRate: '80' }),
     person(3, { payType: 'daily', payRate: '610' }),
     person(4, { payRate: '1000' }),

@@ -1,6 +1,7 @@
 import { formatLocalDate } from '../dates.ts';
 import { roundToHundredths, sum } from '../numbers.ts';
 import { computePayPeriod } from '../payroll/payPeriods.ts';
+import { daysPerMonthlyRate } from '../payroll/wages.ts';
 import type { PaySchedule, PayType } from '../store/staff.ts';
 import type { AttendanceRecord } from './records.ts';
 
@@ -45,6 +46,7 @@ export interface SummaryPerson {
   payType: PayType | null;
   payRate: string | null;
   paySchedule: PaySchedule | null;
+  isFlexibleHours: boolean;
 }
 
 /** How long somebody worked on one day, including an open record until now. */
@@ -116,5 +118,5 @@ function costOfDay(person: SummaryPerson | undefined, minutes: number): number {
   const rate = Math.max(0, Number(person?.payRate) || 0);
   if (person?.payType === 'hourly') return (minutes / 60) * rate;
   if (person?.payType === 'daily') return rate;
-  return person?.payType === 'monthly' ? rate / 30 : 0;
+  return person?.payType === 'monthly' ? rate / daysPerMonthlyRate(person, 30) : 0;
 }

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { parseInstant } from '../dates.ts';
+import type { PaySchedule } from '../store/staff.ts';
 import { computePayPeriod } from './payPeriods.ts';
 import type { PaidPerson, PayRules } from './payRecords.ts';
 import { payslipOf } from './payslip.ts';
@@ -99,18 +100,49 @@ test('absences and unpaid leave reduce a monthly rate, and paid leave does not',
     // Paid leave on the 1st, unpaid on the 2nd. On the 3rd she came after all. The 4th is paid leave with hours of its
     // own.
     overrides: [leave(1, 'paid'), leave(2, 'unpaid'), leave(3, 'paid'), leave(4, 'paid', hours('08:00-10:00'))],
-    clocked: clocked('3 08:00-17:00', '5 08:00-17:00'),
+    clocked: clocked('3 08:00-17:00', '5 08:00-17:00', '6 08:00-17:00'),
   };
-  // She missed the 2nd, and ten days from the 6th to the 15th. Her usual hours include weekends.
-  const whole = { paidLeaveCount: 2, unpaidLeaveCount: 1, absentInPeriod: 10, absentDeductionAmount: 11000 };
-  expect(pay(records)).toMatchObject({ ...whole, grossSalary: 11000, salary: 11000 });
-  // If the period is only a range of days, four days are paid: two worked and two of paid leave.
-  expect(pay(records, { period: { ...kinsenas, isRange: true } })).toMatchObject({ ...whole, grossSalary: 4000 });
+  // She missed the 2nd, and nine days from the 7th to the 15th. Her usual hours include weekends.
+  const whole = { paidLeaveCount: 2, unpaidLeaveCount: 1, absentInPeriod: 9, absentDeductionAmount: 20000 };
+  expect(pay(records)).toMatchObject({ ...whole, grossSalary: 2000, salary: 2000 });
+  // If the period is only a range of days, five days are paid: three worked and two of paid leave.
+  expect(pay(records, { period: { ...kinsenas, isRange: true } })).toMatchObject({ ...whole, grossSalary: 10000 });
   expect(pay({ ...records, person: { ...records.person, employmentStatus: 'paid_leave' } })).toMatchObject({
-    paidLeaveCount: 12,
+    paidLeaveCount: 11,
     absentInPeriod: 0,
-    grossSalary: 21000,
+    grossSalary: 20000,
   });
+});
+
+test.each<[PaySchedule, number]>([
+  ['daily', 1],
+  ['weekly_5', 5],
+  ['monthly_10_20_last', 21.725 / 3],
+  ['kinsenas', 21.725 / 2],
+  ['monthly_25', 21.725],
+])('with the pay schedule %s, a monthly rate pays %f workdays', (paySchedule, workdays) => {
+  const records = {
+    person: { payType: 'monthly', payRate: '9000', paySchedule } as const,
+    weekly: [weekly('1,2,3,4,5', '08:00-17:00')],
+    // One whole day, on a holiday, and a half one.
+    clocked: clocked('10 08:00-17:00', '11 08:00-12:00'),
+    approved: [{ day: '2026-06-10', type: 'overtime', hours: 9, multiplier: 1 }] as const,
+  };
+  const rules = {
+    undertimeMultiplier: 0,
+    holidays: [{ date: '2026-06-10', name: 'Fiesta', branchId: null, multiplier: '2', recurrence: 'none' }],
+  } as const;
+  const item = pay(records, { rules, period: computePayPeriod(paySchedule, parseInstant('2026-06-10T12:00')) });
+  const missed = item.absentInPeriod + 0.5 * item.halfDayCount;
+  expect(item.holidayPay).toBeCloseTo(9000 / workdays, 2);
+  expect(item.otPay).toBeCloseTo((2 * 9000) / workdays, 2);
+  expect(item.grossSalary).toBeCloseTo(9000 - (missed * 9000) / workdays, 2);
+});
+
+test('with flexible hours, a monthly rate is the pay for a month, however often it is paid', () => {
+  const person = { payType: 'monthly', payRate: '17600', isFlexibleHours: true, paySchedule: 'kinsenas' } as const;
+  const standard = { flexStandardHoursPerDay: 8, flexStandardDaysPerMonth: 22 };
+  expect(pay({ person: { ...person, ...standard }, clocked: clocked('1 08:00-16:00') }).salary).toBe(800);
 });
 
 test('flexible hours are paid by full hours, without absences and holiday pay', () => {
@@ -224,7 +256,7 @@ test('people are paid only for the days on which they were employed', () => {
   expect(daysOf(person, new Date('2026-06-03T09:00+08:00'))).toEqual(['2026-06-15', '2026-06-15', 2, 3]);
   expect(daysOf(person, new Date('2026-05-03T09:00+08:00'))).toEqual(['2026-06-15', '2026-06-15', 0, 0]);
   expect(daysOf({ payRate: '0' })).toBeUndefined();
-  // The person was employed on eight of eleven workdays, and missed the first two. A month has 21.725 workdays.
+  // The person was employed on eight of eleven workdays, and missed the first two. A half-month has 10.8625 workdays.
   const monthly = {
     ...left,
     payType: 'monthly',
@@ -233,8 +265,8 @@ test('people are paid only for the days on which they were employed', () => {
   } as const;
   const times = clocked(...[3, 4, 5, 8, 9, 10].map((day) => `${day} 08:00-17:00`));
   const last = pay({ person: monthly, weekly: [weekly('1,2,3,4,5', '08:00-17:00')], clocked: times });
-  expect(last).toMatchObject({ salary: 6987.34, absentDeductionAmount: 1012.66 });
-  expect(payslipOf(last)).toMatchObject({ grossPay: 8000, totalDeductions: 1012.66 });
+  expect(last).toMatchObject({ salary: 5974.68, absentDeductionAmount: 2025.32 });
+  expect(payslipOf(last)).toMatchObject({ grossPay: 8000, totalDeductions: 2025.32 });
 });
 
 const GUARD = { scheduledClockIn: '07:00', scheduledClockOut: '07:00' };

@@ -42,7 +42,7 @@ const people: [who: string, records: Parameters<typeof pay>[0], salary: number][
       person: { branchId: 2, payType: 'monthly', payRate: '11000' },
       clocked: each(WORKDAYS.slice(1), '08:00-17:00'),
     },
-    10493.67, // A month has 5 × 4.345 days.
+    9987.34, // A half-month has 5 × 4.345 / 2 days.
   ],
   [
     'Carla, 80 an hour, stayed two hours longer on the 3rd, and had one more approved on the 4th without a scan',
@@ -205,9 +205,9 @@ test('after a change of the pay schedule, each day is in the pay only once', () 
     expect(grossPay - totalDeductions).toBeCloseTo(item.salary, 2);
     return item.salary;
   });
-  // The month pays the half-month that was already paid, and two more days at 11,000 / 21.725 each. The week from the
+  // The month pays the half-month that was already paid, and two more days at 11,000 / 10.8625 each. The week from the
   // 6th to the 12th has five of the eleven paid days.
-  expect(payslips).toEqual([12012.66, 5000]);
+  expect(payslips).toEqual([13025.32, 5000]);
 });
 
 test('a raise on the evening of payday does not change the pay of that day', () => {

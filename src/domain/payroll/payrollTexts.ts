@@ -93,7 +93,8 @@ export function payScheduleColumnLabel(schedule: string): string {
   return day ? `${day}th of month` : payScheduleLabel(schedule);
 }
 
-const PER: Record<PayType, string> = { hourly: '/h', daily: '/d', monthly: '/mo' };
+const PER: Record<PayType, string> = { hourly: '/h', daily: '/d', monthly: '/pay' };
 
-/** "₱610.00/d" */
-export const payRateText = ({ payRate, payType }: ListedPayrollItem): string => formatMoney(payRate) + PER[payType];
+/** "₱610.00/d". A monthly rate is the pay for one payday, but with flexible hours it is the pay for a month. */
+export const payRateText = ({ payRate, payType, isFlexibleHours }: ListedPayrollItem): string =>
+  formatMoney(payRate) + (payType === 'monthly' && isFlexibleHours ? '/mo' : PER[payType]);

@@ -64,7 +64,7 @@ test('the overtime line says for how many hours it has only the premium, because
 test('missed days are deducted from a monthly rate', () => {
   const item = pay({
     person: { payType: 'monthly', payRate: '22000' },
-    // Five workdays a week are 21.725 a month.
+    // Five workdays a week are 10.8625 in a half-month.
     weekly: [weekly('1,2,3,4,5', '08:00-12:00', '13:00-17:00')],
     clocked: clocked(
       ...[1, 2, 3, 4, 5, 8, 9, 10].flatMap((day) => [`${day} 08:00-12:00`, `${day} 13:00-17:00`]),
@@ -75,7 +75,7 @@ test('missed days are deducted from a monthly rate', () => {
   const payslip = written(item);
   expect(payslip).toMatchObject({
     earnings: ['Regular pay 22000.00'],
-    deductions: ['Absent (1 day), Unpaid leave (1 day) 2025.32', 'Half-day (1) 506.33'],
+    deductions: ['Absent (1 day), Unpaid leave (1 day) 4050.63', 'Half-day (1) 1012.66'],
   });
   expect(payslip.grossPay - payslip.totalDeductions).toBeCloseTo(item.salary, 2);
 });
@@ -88,7 +88,7 @@ test('if somebody joins within the period, the payslip says for how many workday
   });
   expect(written(item)).toMatchObject({
     earnings: ['Regular pay 6000.00 | 6 of 11 workdays'],
-    deductions: ['Absent (1 day) 506.33'],
+    deductions: ['Absent (1 day) 1012.66'],
   });
 });
 

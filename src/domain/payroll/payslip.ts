@@ -66,7 +66,7 @@ function regularPay(item: PayrollItem, isRoll: boolean): PayslipLine {
     // the period may get less.
     const isWhole = Math.abs(amount - payRate) < 0.02;
     return {
-      label: isRoll ? 'Monthly rate' : 'Regular pay',
+      label: 'Regular pay',
       amount: isWhole ? payRate : amount,
       ...(part && { details: [`${part.workdays} of ${part.of} workdays`] }),
     };

@@ -11,7 +11,7 @@ import { minutesOutside, type WorkedDay, type WorkedTime } from './workedTime.ts
 /** The pay rate of a person, and the usual hours and days by which it is converted. */
 export interface Wage {
   type: PayType;
-  /** The rate for an hour, a day or a month, depending on the `type`. */
+  /** The rate for an hour or a day, or a monthly rate (see `daysPerMonthlyRate`), depending on the `type`. */
   rate: number;
   /** The rate for one hour. */
   hourly: number;
@@ -19,7 +19,8 @@ export interface Wage {
   hoursPerDay: number;
   /** Whether a schedule is entered for the person. */
   hasHours: boolean;
-  daysPerMonth: number;
+  /** The workdays for which a monthly rate is paid. */
+  daysPerRate: number;
 }
 
 const WORK_DAYS_PER_MONTH = 22;
@@ -33,13 +34,27 @@ export function wageOf({ person, weekly }: PayRecords, type: PayType): Wage {
   const weekdays = new Set(weekly.flatMap(({ daysOfWeek }) => weekdaysIn(daysOfWeek))).size;
   const hoursPerDay = isFlexibleHours ? (flexStandardHoursPerDay ?? 0) : minutes ? minutes / 60 : HOURS_PER_DAY;
   const usualDays = weekdays > 0 ? weekdays * WEEKS_PER_MONTH : WORK_DAYS_PER_MONTH;
-  const daysPerMonth = isFlexibleHours ? (flexStandardDaysPerMonth ?? 0) : usualDays;
-  const hours = { hourly: 1, daily: hoursPerDay, monthly: daysPerMonth * hoursPerDay }[type];
-  return { type, rate, hourly: hours > 0 ? rate / hours : 0, hoursPerDay, hasHours: !!minutes, daysPerMonth };
+  const daysPerRate = daysPerMonthlyRate(person, isFlexibleHours ? (flexStandardDaysPerMonth ?? 0) : usualDays);
+  const hours = { hourly: 1, daily: hoursPerDay, monthly: daysPerRate * hoursPerDay }[type];
+  return { type, rate, hourly: hours > 0 ? rate / hours : 0, hoursPerDay, hasHours: !!minutes, daysPerRate };
+}
+
+/**
+ * For how many of a month's days a monthly rate is paid. It is the pay for one payday, so these are the days from one
+ * payday to the next. With flexible hours, it is the pay for the whole month.
+ */
+export function daysPerMonthlyRate(
+  { paySchedule, isFlexibleHours }: Pick<PaidPerson, 'paySchedule' | 'isFlexibleHours'>,
+  daysPerMonth: number,
+): number {
+  if (isFlexibleHours) return daysPerMonth;
+  if (paySchedule === 'daily') return 1;
+  if (paySchedule?.startsWith('weekly_')) return daysPerMonth / WEEKS_PER_MONTH;
+  return daysPerMonth / (paySchedule === 'kinsenas' ? 2 : paySchedule === 'monthly_10_20_last' ? 3 : 1);
 }
 
 /** What one day of a monthly rate is worth, whether it is paid for work or deducted for an absence. */
-export const monthlyRatePerDay = ({ rate, daysPerMonth }: Wage): number => rate / daysPerMonth;
+export const monthlyRatePerDay = ({ rate, daysPerRate }: Wage): number => rate / daysPerRate;
 
 /**
  * The pay for the worked time, before additions and deductions. A monthly rate is already reduced by the missed days.

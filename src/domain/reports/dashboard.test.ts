@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { PaidPerson } from '../payroll/payRecords.ts';
 import { type ClockedRecord, laborCostByDay, type SalesGroup, salesMetrics } from './dashboard.ts';
 
 const group: SalesGroup = {
@@ -60,7 +61,7 @@ const shift: ClockedRecord = {
   durationMinutes: 480,
 };
 
-test.each<[string, 'hourly' | 'daily' | 'monthly', Partial<ClockedRecord>[], number]>([
+test.each<[string, 'hourly' | 'daily' | 'monthly', Partial<ClockedRecord>[], number, Partial<PaidPerson>?]>([
   ['by the hour', 'hourly', [{}], 800],
   ['by the hour and is still at work', 'hourly', [{ clockOut: null, durationMinutes: null }], 800],
   [
@@ -83,9 +84,12 @@ test.each<[string, 'hourly' | 'daily' | 'monthly', Partial<ClockedRecord>[], num
   ],
   ['by the day and came twice', 'daily', [{}, {}], 100],
   ['by the month', 'monthly', [{}, {}], 100 / 30],
-])('the labor cost is right for somebody who is paid %s', (_, type, records, cost) => {
+  ['a monthly rate twice a month', 'monthly', [{}], 200 / 30, { paySchedule: 'kinsenas' }],
+  ['a monthly rate every day', 'monthly', [{}], 100, { paySchedule: 'daily' }],
+  ['twice a month for flexible hours', 'monthly', [{}], 100 / 30, { paySchedule: 'kinsenas', isFlexibleHours: true }],
+])('the labor cost is right for somebody who is paid %s', (_, type, records, cost, person) => {
   const attended = records.map((record) => ({ ...shift, ...record }));
-  const pay = new Map([[1, { type, rate: 100 }]]);
+  const pay = new Map([[1, { type, rate: 100, paySchedule: null, isFlexibleHours: false, ...person }]]);
   expect(laborCostByDay(attended, pay, now)).toEqual(new Map([['2026-12-23', cost]]));
   expect(laborCostByDay(attended, new Map(), now)).toEqual(new Map());
 });

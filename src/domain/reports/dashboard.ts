@@ -1,5 +1,7 @@
 import type { DataSource } from '../deviceSync.ts';
 import { groupedBy } from '../groups.ts';
+import type { PaidPerson } from '../payroll/payRecords.ts';
+import { daysPerMonthlyRate } from '../payroll/wages.ts';
 import type { Order, PaidPart, PaymentPart, SalesByPart, SplitAmounts } from '../sales/orders.ts';
 import type { PayType } from '../store/staff.ts';
 import { grossProfitOf } from './profit.ts';
@@ -260,7 +262,7 @@ export interface ClockedRecord {
   durationMinutes: number | null;
 }
 
-interface Paid {
+interface Paid extends Pick<PaidPerson, 'paySchedule' | 'isFlexibleHours'> {
   type: PayType;
   rate: number;
 }
@@ -278,7 +280,9 @@ export function laborCostByDay(
     const paid = pay.get(userId);
     if (!paid) continue;
     const cost =
-      paid.type === 'hourly' ? hourlyCost(record, paid, now.getTime()) : paid.rate / (paid.type === 'daily' ? 1 : 30);
+      paid.type === 'hourly'
+        ? hourlyCost(record, paid, now.getTime())
+        : paid.rate / (paid.type === 'daily' ? 1 : daysPerMonthlyRate(paid, 30));
     const isAgain = paid.type !== 'hourly' && paidDays.has(`${userId} ${day}`);
     paidDays.add(`${userId} ${day}`);
     costs.set(day, (costs.get(day) ?? 0) + (isAgain ? 0 : cost));
