@@ -55,6 +55,31 @@ test('lateness and undertime are deducted, and a missed afternoon is half a day'
   });
 });
 
+const WHOLE_DAY = ['08:00-17:00'] as const;
+const IN_PARTS = ['08:00-12:00', '13:00-17:00'] as const;
+
+test.each<[string, Partial<PaidPerson>, readonly [string, string?], string[], number]>([
+  ['goes home at noon', {}, WHOLE_DAY, ['5 08:00-12:00'], 0],
+  ['comes late and goes early', {}, WHOLE_DAY, ['5 10:00-15:00'], 0],
+  ['goes home at noon on a day longer than usual', {}, ['08:00-20:00'], ['5 08:00-12:00'], 0],
+  ['has a monthly rate', { payType: 'monthly', payRate: '11000' }, WHOLE_DAY, ['5 08:00-12:00'], 0],
+  ['is paid by the hour', { payType: 'hourly', payRate: '80' }, WHOLE_DAY, ['5 08:00-12:00'], 0],
+  [
+    'is paid by the hour, and leaves soon after lunch',
+    { payType: 'hourly', payRate: '80' },
+    IN_PARTS,
+    ['5 08:00-12:00', '5 13:00-13:30'],
+    320,
+  ],
+])('going home early costs at most what that day brings: a person who %s', (_, person, friday, times, brought) => {
+  const hired = { person, weekly: [weekly('1,2,3,4', ...WHOLE_DAY), weekly('5', ...friday)] };
+  const before = ['1', '2', '3', '4'].map((day) => `${day} 08:00-17:00`);
+  const [came, stayedAway] = [[...before, ...times], before].map((each) =>
+    pay({ ...hired, clocked: clocked(...each) }),
+  );
+  expect(came!.salary - stayedAway!.salary).toBeCloseTo(brought, 2);
+});
+
 test('every paid day is listed, even before the person was added or after today', () => {
   const fe = pay(
     {

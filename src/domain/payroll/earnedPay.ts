@@ -2,7 +2,15 @@ import { sum, withoutRoundingNoise } from '../numbers.ts';
 import type { PayType } from '../store/staff.ts';
 import { type ApprovedHours, entriesBetween, type PayRecords, type PayRules, type WorkedPeriod } from './payRecords.ts';
 import type { PayrollItem } from './payroll.ts';
-import { grossSalary, holidayPremiums, monthlyRatePerDay, overtimeOf, type Wage, wageOf } from './wages.ts';
+import {
+  grossSalary,
+  holidayPremiums,
+  missedTimeOf,
+  monthlyRatePerDay,
+  overtimeOf,
+  type Wage,
+  wageOf,
+} from './wages.ts';
 import type { WorkedTime } from './workedTime.ts';
 
 const EARNED = [
@@ -59,6 +67,7 @@ export function computeEarnedPay(
   const overtime = overtimeOf(approved, worked, wageForWork, person, rules);
   const offsetHours = sum(approvedHoursIn(records, period, 'offset'), ({ hours }) => hours);
   const holidays = holidayPremiums(worked, wage, person, rules);
+  const { late, undertime } = missedTimeOf(worked, wage);
   const isMissed = wage.type === 'monthly' && !person.isFlexibleHours;
   return {
     payType: wage.type,
@@ -69,12 +78,12 @@ export function computeEarnedPay(
     ...(person.isFlexibleHours && {
       flexCreditedHoursInPeriod: sum(worked.days, ({ creditedMinutes }) => creditedMinutes) / 60,
     }),
-    lateMinutesInPeriod: worked.late.minutes,
-    lateDeductionMinutes: withoutRoundingNoise(worked.late.deducted),
-    lateDeductionAmount: (worked.late.deducted / 60) * wage.hourly,
-    undertimeMinutesInPeriod: worked.undertime.minutes,
-    undertimeDeductionMinutes: withoutRoundingNoise(worked.undertime.deducted),
-    undertimeDeductionAmount: (worked.undertime.deducted / 60) * wage.hourly,
+    lateMinutesInPeriod: late.minutes,
+    lateDeductionMinutes: withoutRoundingNoise(late.deducted),
+    lateDeductionAmount: (late.deducted / 60) * wage.hourly,
+    undertimeMinutesInPeriod: undertime.minutes,
+    undertimeDeductionMinutes: withoutRoundingNoise(undertime.deducted),
+    undertimeDeductionAmount: (undertime.deducted / 60) * wage.hourly,
     halfDayCount: worked.halfDays,
     absentInPeriod: worked.absences,
     absentDeductionAmount: isMissed ? (worked.absences + worked.unpaidLeave) * monthlyRatePerDay(wage) : 0,

@@ -51,6 +51,7 @@ test.each<[string, Given, object, number]>([
     6,
   ],
   ['has flexible hours', { person: { isFlexibleHours: true } }, {}, 0],
+  ['is paid by the hour', { person: { payType: 'hourly' } }, {}, 12],
   ['has no rate', { person: { payRate: null } }, {}, 0],
 ])('a clock-in shows the same deduction as the payslip if the person %s', (_, given, rules, expected) => {
   const records = { ...daily, clocked: clocked('1 13:04-'), ...given };

@@ -1,12 +1,13 @@
 import { weekdaysIn } from '../attendance/schedules.ts';
 import { dayShifts, totalShiftMinutesOf } from '../attendance/shifts.ts';
 import { usualHours } from '../attendance/workingHours.ts';
+import { groupedBy } from '../groups.ts';
 import { sum } from '../numbers.ts';
 import type { PayType } from '../store/staff.ts';
 import { resolveHoliday } from './holidayPay.ts';
 import type { ApprovedHours, PaidPerson, PayRecords, PayRules } from './payRecords.ts';
 import type { HolidayPayLine } from './payroll.ts';
-import { minutesOutside, type WorkedDay, type WorkedTime } from './workedTime.ts';
+import { type MeasuredTime, type Missed, minutesOutside, type WorkedDay, type WorkedTime } from './workedTime.ts';
 
 /** The pay rate of a person, and the usual hours and days by which it is converted. */
 export interface Wage {
@@ -78,6 +79,38 @@ export function grossSalary(worked: WorkedTime, wage: Wage, { isFlexibleHours }:
       return 0;
   }
 }
+
+/**
+ * The lateness and undertime of a period. They never cost more than the day brings, because going home early must not
+ * cost more than staying away. By the hour, this limit applies to each part of the day, or a short afternoon would cost
+ * the morning's pay.
+ */
+export function missedTimeOf({ days }: WorkedTime, wage: Wage): { late: Missed; undertime: Missed } {
+  const missed = days.flatMap(({ times, isHalf }) => {
+    if (wage.type !== 'hourly') return missedDuring(times, wage.hoursPerDay * (isHalf ? 30 : 60));
+    const parts = [...groupedBy(times, ({ shift }) => shift).values()];
+    return parts.map((ofPart) => missedDuring(ofPart));
+  });
+  return {
+    late: totalOf(missed.map(({ late }) => late)),
+    undertime: totalOf(missed.map(({ undertime }) => undertime)),
+  };
+}
+
+function missedDuring(times: readonly MeasuredTime[], paidMinutes = sum(times, ({ minutes }) => minutes)) {
+  const late = totalOf(times.map((time) => time.late));
+  const undertime = totalOf(times.map((time) => time.undertime));
+  // Until they clock out, nobody knows what the day brings.
+  if (times.some(({ clocked }) => clocked.clockOut === null)) return { late, undertime };
+  const forLate = Math.min(late.deducted, paidMinutes);
+  const forUndertime = Math.min(undertime.deducted, paidMinutes - forLate);
+  return { late: { ...late, deducted: forLate }, undertime: { ...undertime, deducted: forUndertime } };
+}
+
+const totalOf = (missed: readonly Missed[]): Missed => ({
+  minutes: sum(missed, ({ minutes }) => minutes),
+  deducted: sum(missed, ({ deducted }) => deducted),
+});
 
 /** What work on holidays adds to the gross salary, which already pays for the day itself. */
 export function holidayPremiums(

@@ -27,8 +27,6 @@ export interface WorkedTime {
   days: readonly WorkedDay[];
   /** The days of employment until today, since the person was added here, and any other day on which they came. */
   calendar: readonly CalendarDay[];
-  late: Missed;
-  undertime: Missed;
   halfDays: number;
   absences: number;
   paidLeave: number;
@@ -43,9 +41,9 @@ interface CalendarDay {
   worked?: WorkedDay;
 }
 
-interface Missed {
+export interface Missed {
   minutes: number;
-  /** How many minutes of pay are deducted for the missed minutes. */
+  /** How many minutes of pay the missed minutes cost. */
   deducted: number;
 }
 
@@ -61,7 +59,7 @@ export interface WorkedDay {
   times: readonly MeasuredTime[];
 }
 
-interface MeasuredTime {
+export interface MeasuredTime {
   clocked: AssignedTime;
   minutes: number;
   /** The part of the day to which the time record belongs; null outside the schedule. */
@@ -105,13 +103,10 @@ export function workedDuring(records: PayRecords, period: WorkedPeriod, rules: P
   const here = [...days.map(({ day }) => day), ...listed.flatMap((day) => (isLeave(day.status) ? day.date : []))];
   const begun = isCalendarDay(person.hireDate) ? earliest(person.hireDate, ...here) : '';
   const calendar = listed.filter(({ date }) => date >= begun);
-  const times = days.flatMap((worked) => worked.times);
   const countOf = (status: DayStatus) => calendar.filter((day) => day.status === status).length;
   return {
     days,
     calendar,
-    late: totalOf(times.map(({ late }) => late)),
-    undertime: totalOf(times.map(({ undertime }) => undertime)),
     halfDays: days.filter(({ isHalf }) => isHalf).length,
     absences: countOf('absent'),
     paidLeave: countOf('paid_leave'),
@@ -275,10 +270,6 @@ function missedOf(shift: DayPart | null, minutes: number, multiplier: number, { 
 }
 
 const NOTHING: Missed = { minutes: 0, deducted: 0 };
-
-function totalOf(missed: readonly Missed[]): Missed {
-  return { minutes: sum(missed, ({ minutes }) => minutes), deducted: sum(missed, ({ deducted }) => deducted) };
-}
 
 /** The minutes that a person with flexible hours is paid for on one day. */
 function creditedOn(
