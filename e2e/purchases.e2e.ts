@@ -13,7 +13,9 @@ test('goods can be ordered, received at a higher cost, paid and completed', asyn
   await owner.post('/api/cash-funds/open', { openAmount: 5000, deviceId: owner.deviceId });
   const { body: supplier } = await owner.post('/api/suppliers', { companyName: 'Bayview Bottlers' });
   const product = { supplierId: supplier.id, costPrice: 10, pricePiece: 13, stock: 10, expiresAt: '2096-01-05' };
-  const { body: soda } = await owner.post('/api/products', { ...product, name: 'Soda', barcodes: ['4801234567890'] });
+  const barcodes = ['4801234567890'];
+  await owner.post('/api/products', { ...product, name: 'Soda, old bottle', barcodes, active: false });
+  const { body: soda } = await owner.post('/api/products', { ...product, name: 'Soda', barcodes });
   await owner.post('/api/products', { ...product, name: 'Water' });
   const page = await open.pageOf(owner, '/purchases');
 

@@ -12,21 +12,22 @@ const products = shelves.map((stock, at) =>
     reorderPoint: at === 1 ? 8 : null,
   }),
 );
+products.push(product('No longer sold', { stock: -9, reorderPoint: 8, active: false }));
 
 test('zero stock is "out", not "low", and negative stock is "oversold"', () => {
   expect(stockSummaryCounts(products, stockOf)).toEqual({
-    totalSkus: 6,
+    totalSkus: 7,
     unitsOnHand: 17,
     healthyCount: 1,
     lowStockCount: 2,
     outOfStockCount: 1,
-    oversoldCount: 2,
+    oversoldCount: 3,
     needsReorderCount: 1,
   });
   expect(branchStockCounts(shelves)).toEqual({ skusTracked: 6, unitsOnHand: 17, low: 2, out: 1 });
 });
 
-test('products that need attention are sorted by stock, the lowest first', () => {
+test('products that need attention are sorted by stock, the lowest first, with inactive ones last', () => {
   const { top, total } = productsNeedingAttention(products, stockOf);
   expect(top.map(({ stock, status }) => `${stock} ${status}`)).toEqual([
     '-3 oversold',
@@ -34,14 +35,15 @@ test('products that need attention are sorted by stock, the lowest first', () =>
     '0 out',
     '0.5 low',
     '8 low',
+    '-9 oversold',
   ]);
-  expect(total).toBe(5);
+  expect(total).toBe(6);
 });
 
 test('only the eight largest categories are shown', () => {
   expect(stockByCategory(products, stockOf)).toEqual({
     top: [
-      { id: null, name: 'Uncategorized', skuCount: 4, attentionCount: 4 },
+      { id: null, name: 'Uncategorized', skuCount: 5, attentionCount: 5 },
       { id: 1, name: 'Rice', skuCount: 2, attentionCount: 1 },
     ],
     remaining: 0,

@@ -23,7 +23,7 @@ export interface StockSummaryCounts {
   lowStockCount: number;
   outOfStockCount: number;
   oversoldCount: number;
-  /** The products at or below a reorder point that somebody has set. */
+  /** The active products at or below a reorder point that somebody has set. */
   needsReorderCount: number;
 }
 
@@ -34,7 +34,7 @@ export function stockSummaryCounts(products: readonly ProductRecord[], stockOf: 
     const stock = stockOf(product);
     count[stockState(stock)]++;
     if (stock > 0) unitsOnHand += stock;
-    if (product.reorderPoint !== null && stock <= product.reorderPoint) needsReorderCount++;
+    if (product.active && product.reorderPoint !== null && stock <= product.reorderPoint) needsReorderCount++;
   }
   return {
     totalSkus: products.length,
@@ -83,8 +83,8 @@ export interface AttentionItem {
 }
 
 /**
- * The products that are oversold, out of stock or low, in this order. `top` has the first eight, and `total` is the
- * number of all.
+ * The products that are oversold, out of stock or low, in this order, with inactive ones last. `top` has the first
+ * eight, and `total` is the number of all.
  */
 export function productsNeedingAttention(
   products: readonly ProductRecord[],
@@ -95,7 +95,8 @@ export function productsNeedingAttention(
     const status = stockState(stock);
     return status === 'healthy' ? [] : { product, stock, status };
   });
-  return { top: items.sort((a, b) => a.stock - b.stock).slice(0, SHOWN), total: items.length };
+  items.sort((a, b) => Number(b.product.active) - Number(a.product.active) || a.stock - b.stock);
+  return { top: items.slice(0, SHOWN), total: items.length };
 }
 
 export interface BranchStockCounts {

@@ -37,7 +37,9 @@ export function OrderItems({
   /** Whether some of the items were already received. These are in stock at the cost of that delivery. */
   hasGoods: boolean;
 }) {
-  const { data: products, error: notLoaded, refetch } = useProducts();
+  const { data, error: notLoaded, refetch } = useProducts();
+  // Active products come first, because a scan adds the first product with its barcode.
+  const products = useMemo(() => data?.toSorted((a, b) => Number(b.active) - Number(a.active)), [data]);
   const { data: suppliers = [] } = useSuppliers();
   const known = useMemo(() => new Map(products?.map((product) => [product.id, product])), [products]);
   const [error, setError] = useState('');
@@ -50,9 +52,12 @@ export function OrderItems({
   function addAllOfSupplier() {
     const chosen = suppliers.find(({ companyName }) => companyName === supplier);
     const linked = products?.filter(({ supplierId }) => supplierId === chosen?.id) ?? [];
+    const sold = linked.filter(({ active }) => active);
     if (!chosen) setError('Pick a supplier first.');
-    else if (linked.length > 0) add(...linked.toSorted((a, b) => a.name.localeCompare(b.name)));
-    else {
+    else if (sold.length > 0) add(...sold.toSorted((a, b) => a.name.localeCompare(b.name)));
+    else if (linked.length > 0) {
+      setError(`All products linked to "${supplier}" are inactive. To order one anyway, search for it.`);
+    } else {
       setError(
         `No products are linked to "${supplier}". Open Inventory, edit each product, and set the supplier field — then this button will know which items to load.`,
       );
@@ -64,7 +69,7 @@ export function OrderItems({
       <div className="mb-3 flex flex-wrap items-center justify-between gap-2">
         <h3 className="font-semibold">Items to Purchase</h3>
         {!isReceived && supplier && (
-          <Button size="small" title="Add every product linked to this supplier" onClick={addAllOfSupplier}>
+          <Button size="small" title="Add every active product linked to this supplier" onClick={addAllOfSupplier}>
             + Add all from supplier
           </Button>
         )}
