@@ -1,6 +1,13 @@
 import { expect, test } from 'vitest';
+import type { ExpiringProduct } from './productReports.ts';
 import { product } from './products.fixtures.ts';
-import { branchStockCounts, productsNeedingAttention, stockByCategory, stockSummaryCounts } from './stockSummary.ts';
+import {
+  branchStockCounts,
+  expiringInStock,
+  productsNeedingAttention,
+  stockByCategory,
+  stockSummaryCounts,
+} from './stockSummary.ts';
 
 const stockOf = ({ stock }: { stock: number }) => stock;
 const shelves = [8.5, 8, 0, -3, 0.5, -1];
@@ -38,6 +45,18 @@ test('products that need attention are sorted by stock, the lowest first, with i
     '-9 oversold',
   ]);
   expect(total).toBe(6);
+});
+
+test('expired goods stay in the list until the page shows a stock of 0', () => {
+  const stocks = [5, 0, -2];
+  const listed = stocks.map((_, id) => product(`P${id}`, { id, stock: 7 }));
+  const expiring = [...listed, { id: 3, stock: 0 }, { id: 4, stock: 1 }] as ExpiringProduct[];
+  const shown = expiringInStock(expiring, listed, ({ id }) => stocks[id]!);
+  expect(shown.map(({ id, stock }) => [id, stock])).toEqual([
+    [0, 5],
+    [2, -2],
+    [4, 1],
+  ]);
 });
 
 test('only the eight largest categories are shown', () => {

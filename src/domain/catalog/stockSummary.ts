@@ -1,5 +1,6 @@
 import { withoutRoundingNoise } from '../numbers.ts';
 import { LOW_STOCK_THRESHOLD } from './inventory.ts';
+import type { ExpiringProduct } from './productReports.ts';
 import type { ProductRecord } from './products.ts';
 
 /** Gives the stock of a product in the whole shop, or at the branch on the screen. */
@@ -97,6 +98,24 @@ export function productsNeedingAttention(
   });
   items.sort((a, b) => Number(b.product.active) - Number(a.product.active) || a.stock - b.stock);
   return { top: items.slice(0, SHOWN), total: items.length };
+}
+
+/**
+ * The expiring products that are not out of stock, with the stock that the page shows. Oversold ones stay, because some
+ * may still be on the shelf.
+ */
+export function expiringInStock(
+  expiring: readonly ExpiringProduct[],
+  products: readonly ProductRecord[],
+  stockOf: StockOf,
+): ExpiringProduct[] {
+  const known = new Map(products.map((product) => [product.id, product]));
+  return expiring
+    .map((item) => {
+      const product = known.get(item.id);
+      return product ? { ...item, stock: stockOf(product) } : item;
+    })
+    .filter(({ stock }) => stock !== 0);
 }
 
 export interface BranchStockCounts {

@@ -3,7 +3,7 @@ import { useLocation } from 'wouter';
 import { groupDuplicateProducts } from '../../../domain/catalog/duplicates.ts';
 import type { ProductRecord } from '../../../domain/catalog/products.ts';
 import { LOSS_REASONS_TEXT } from '../../../domain/catalog/stockAdjustments.ts';
-import type { StockSummaryCounts } from '../../../domain/catalog/stockSummary.ts';
+import { expiringInStock, type StockSummaryCounts } from '../../../domain/catalog/stockSummary.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { useAuth } from '../../shell/auth.ts';
 import { Chip, cx } from '../../ui/index.ts';
@@ -64,6 +64,7 @@ export function InventoryActions(props: InventoryActionsProps) {
 
 function ManagerActions({
   products,
+  stockOf,
   counts,
   openPanels,
   onToggle,
@@ -77,10 +78,14 @@ function ManagerActions({
   const [, goTo] = useLocation();
   const { data: categories = [] } = useCategories();
   const { data: suppliers = [] } = useSuppliers();
-  const { data: expiring = [] } = useExpiringSoon();
+  const { data: listedExpiring } = useExpiringSoon();
   const { data: empties } = useEmptiesOnHand();
   const { data: losses } = useTopLosses();
   const { data: claims } = useSupplierReturns();
+  const expiring = useMemo(
+    () => expiringInStock(listedExpiring ?? [], products, stockOf),
+    [listedExpiring, products, stockOf],
+  );
   const duplicates = useMemo(() => groupDuplicateProducts(products).length, [products]);
   const deposits = depositTotal(empties);
 

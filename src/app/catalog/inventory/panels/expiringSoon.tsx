@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import type { ExpiringProduct } from '../../../../domain/catalog/productReports.ts';
 import type { ProductRecord } from '../../../../domain/catalog/products.ts';
+import { expiringInStock } from '../../../../domain/catalog/stockSummary.ts';
 import { formatDay } from '../../../../domain/dates.ts';
 import { actionsColumn, Button, type Column, cx, Empty, Loaded, Table } from '../../../ui/index.ts';
 import { useExpiringSoon } from '../../api.ts';
@@ -23,14 +24,9 @@ export function ExpiringSoonPanel({
 }) {
   const expiring = useExpiringSoon();
   const [returned, setReturned] = useState<ProductRecord>();
-  const productOf = (id: number) => products.find((product) => product.id === id);
   const withProduct = (id: number, act: (product: ProductRecord) => void) => {
-    const product = productOf(id);
+    const product = products.find((product) => product.id === id);
     if (product) act(product);
-  };
-  const stockedHere = (item: ExpiringProduct) => {
-    const product = productOf(item.id);
-    return product ? { ...item, stock: stockOf(product) } : item;
   };
   const actions = actionsColumn<ExpiringProduct>({
     width: '11rem',
@@ -60,7 +56,7 @@ export function ExpiringSoonPanel({
         {(items) => (
           <Table
             label="Expiring soon"
-            rows={items.map(stockedHere)}
+            rows={expiringInStock(items, products, stockOf)}
             rowKey={({ id }) => id}
             columns={[...facts, actions]}
             className={panelListHeight}
