@@ -23,7 +23,7 @@ export const PRODUCT_CSV_COLUMNS = [
 type CsvColumn = (typeof PRODUCT_CSV_COLUMNS)[number];
 
 export interface ProductImportRow {
-  /** The number of the row. The header is row 1, and blank lines are not counted. */
+  /** The number of the row. The header is row 1. Rows of only commas are counted, but blank lines are not. */
   rowNum: number;
   data: Pick<
     ProductForm,
@@ -47,7 +47,7 @@ export interface ProductImportRow {
 }
 
 export function parseProductCsv(text: string): ProductImportRow[] {
-  return readLines(text).map(({ line, cell }, at) => {
+  return readLines(text).map(({ rowNum, line, cell }) => {
     const price = readAmount(cell('pricePiece') || '0');
     // Only goods sold by weight keep the decimals of their stock.
     const allowFraction = isWeighed(cell);
@@ -66,7 +66,7 @@ export function parseProductCsv(text: string): ProductImportRow[] {
       active: !/^(false|0|no)$/i.test(cell('active')),
     };
     return {
-      rowNum: at + 2,
+      rowNum,
       data,
       categoryName: cell('categoryName') || undefined,
       supplierName: cell('supplierName') || undefined,
@@ -96,13 +96,17 @@ type Cell = (column: CsvColumn) => string;
 
 const isWeighed = (cell: Cell): boolean => /^(true|1|yes)$/i.test(cell('allowFraction'));
 
-function readLines(text: string): { line: string; cell: Cell }[] {
+/** The rows below the header. Rows of only commas and spaces are left out: somebody emptied them in a spreadsheet. */
+function readLines(text: string): { rowNum: number; line: string; cell: Cell }[] {
   const [header = '', ...lines] = linesOf(text);
   const columns = columnsOf(header);
-  return lines.map((line) => {
-    const cells = splitCsvLine(line);
-    return { line, cell: (column) => readCsvCell(cells[columns.indexOf(column.toLowerCase())] ?? '') };
-  });
+  return lines
+    .map((line, at) => {
+      const cells = splitCsvLine(line);
+      const cell: Cell = (column) => readCsvCell(cells[columns.indexOf(column.toLowerCase())] ?? '');
+      return { rowNum: at + 2, line, cell };
+    })
+    .filter(({ line }) => /[^,\s]/.test(line));
 }
 
 /**
