@@ -1,7 +1,14 @@
 import { expect, test } from 'vitest';
 import { queries } from '../../database/drizzle.ts';
-import { orderItemsTable, ordersTable, productsTable, suppliersTable } from '../../database/schema/index.ts';
+import {
+  orderItemsTable,
+  ordersTable,
+  productsTable,
+  purchaseOrdersTable,
+  suppliersTable,
+} from '../../database/schema/index.ts';
 import { addDays, todayLocalDate } from '../../domain/dates.ts';
+import type { PurchaseOrder, ReceivedItem } from '../../domain/purchasing/purchaseOrders.ts';
 import { startTestDevice } from '../testing.ts';
 
 const HOUR_MS = 60 * 60 * 1000;
@@ -94,4 +101,30 @@ test('reorder suggestions use the sales of a month, which a new phone reads from
 
   await sell(2, 31, { productId: 2 });
   expect(await suggestions()).toHaveLength(1);
+});
+
+test('a reorder suggestion says what open purchase orders still bring', async () => {
+  const { database, ask } = await startTestDevice();
+  const db = queries(database);
+  await db.insert(productsTable).values({ id: 1, orvekAccountId: 2, name: 'Soda', reorderPoint: '5' });
+  const pieces = { productId: 1, productName: 'Soda', unitCost: 10, orderMode: 'retail' } as const;
+  const cases = { ...pieces, orderMode: 'wholesale', packsPerUnit: 12 } as const;
+  const order = (branchId: number, status: PurchaseOrder['status'], item: object, received?: object) => {
+    const syncId = crypto.randomUUID();
+    const items = [{ ...pieces, quantity: 10, ...item }];
+    const receivedItems = received && [{ ...items[0], ...received } as ReceivedItem];
+    return { orvekAccountId: 2, syncId, poNumber: syncId, supplier: 'Mill', branchId, status, items, receivedItems };
+  };
+  await db
+    .insert(purchaseOrdersTable)
+    .values([
+      order(1, 'pending', {}),
+      order(2, 'partially_received', { ...cases, quantity: 3 }, { receivedQty: 1 }),
+      order(2, 'partially_received', { ...cases, quantity: 1 }, { ...pieces, receivedQty: 12 }),
+      order(2, 'received', {}, { receivedQty: 4 }),
+      order(2, 'cancelled', {}),
+    ]);
+  expect((await ask('GET', '/products/reorder-suggestions')).body).toMatchObject([
+    { name: 'Soda', suggestedQty: 1, toCome: { pieces: 34, orders: 2 } },
+  ]);
 });

@@ -1,3 +1,5 @@
+import type { PiecesToCome } from '../purchasing/receivedGoods.ts';
+
 /** A product that expires soon, or has expired, even if it is out of stock. */
 export interface ExpiringProduct {
   id: number;
@@ -38,7 +40,10 @@ export interface ReorderSuggestion {
   /** The stock at which to reorder, if somebody has set it. Null to compute it from the sales. */
   reorderPoint: number | null;
   reorderTargetQty: number | null;
+  /** Does not deduct `toCome`, because a forgotten order would hide an empty shelf. */
   suggestedQty: number;
+  /** What open purchase orders of all branches still bring. Absent if that is nothing, and on older servers. */
+  toCome?: PiecesToCome;
   usingManualThreshold: boolean;
   usingManualQty: boolean;
 }

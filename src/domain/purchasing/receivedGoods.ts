@@ -143,15 +143,44 @@ const isLeft = (arrivals: ReceivedItem[]) => receivedQuantity(arrivals) !== 0 ||
  * Products of which more was received than ordered, in pieces. Two devices may have recorded the same delivery, or
  * somebody entered both cases and their pieces.
  */
-export function receivedTooMany(order: Goods): { name: string; came: number; ordered: number }[] {
+export const receivedTooMany = (order: Goods): PiecesOfProduct[] =>
+  [...piecesByProduct(order).values()].filter(({ came, ordered }) => came > ordered);
+
+interface PiecesOfProduct {
+  name: string;
+  came: number;
+  ordered: number;
+}
+
+function piecesByProduct(order: Goods): Map<number, PiecesOfProduct> {
   const products = groupedBy(linesWithDeliveries(order), ({ line }) => numberOrZero(line.productId));
-  return [...products.values()]
-    .map((lines) => ({
-      name: lines[0]!.line.productName,
-      came: withoutRoundingNoise(sum(lines, ({ line, arrivals }) => receivedQuantity(arrivals) * piecesPerUnit(line))),
-      ordered: withoutRoundingNoise(sum(lines, ({ line }) => numberOrZero(line.quantity) * piecesPerUnit(line))),
-    }))
-    .filter(({ came, ordered }) => came > ordered);
+  return new Map(
+    [...products].map(([productId, lines]) => {
+      const name = lines[0]!.line.productName;
+      const came = sum(lines, ({ line, arrivals }) => receivedQuantity(arrivals) * piecesPerUnit(line));
+      const ordered = sum(lines, ({ line }) => numberOrZero(line.quantity) * piecesPerUnit(line));
+      return [productId, { name, came: withoutRoundingNoise(came), ordered: withoutRoundingNoise(ordered) }];
+    }),
+  );
+}
+
+/** The pieces of a product that have been ordered but not received yet, and the number of orders that bring them. */
+export interface PiecesToCome {
+  pieces: number;
+  orders: number;
+}
+
+/** What open orders still bring, by product id. Leave out orders that are over, because they bring nothing more. */
+export function piecesToCome(openOrders: readonly Goods[]): Map<number, PiecesToCome> {
+  const toCome = new Map<number, PiecesToCome>();
+  for (const order of openOrders) {
+    for (const [productId, { came, ordered }] of piecesByProduct(order)) {
+      if (came >= ordered) continue;
+      const { pieces, orders } = toCome.get(productId) ?? { pieces: 0, orders: 0 };
+      toCome.set(productId, { pieces: withoutRoundingNoise(pieces + ordered - came), orders: orders + 1 });
+    }
+  }
+  return toCome;
 }
 
 /**

@@ -139,7 +139,7 @@ function Group({ group }: { group: SupplierGroup }) {
 const FIRST = 8;
 
 function Suggestion({ suggestion }: { suggestion: ReorderSuggestion }) {
-  const { name, stock, daysOfStockLeft, leadTimeDays, suggestedQty } = suggestion;
+  const { name, stock, daysOfStockLeft, leadTimeDays, suggestedQty, toCome } = suggestion;
   const isManual = suggestion.usingManualThreshold || suggestion.usingManualQty;
   const below = 'text-sm phone:text-ink-2 phone:text-left phone:order-3';
   return (
@@ -149,6 +149,11 @@ function Suggestion({ suggestion }: { suggestion: ReorderSuggestion }) {
         {isManual && (
           <span className="ml-2 text-xs text-ink-3" title="This product has a manual reorder override set">
             ✎ manual
+          </span>
+        )}
+        {toCome && (
+          <span className="ml-2 text-xs text-ink-2">
+            {` ${toCome.pieces} in ${toCome.orders === 1 ? 'an open PO' : `${toCome.orders} open POs`}`}
           </span>
         )}
       </Td>
