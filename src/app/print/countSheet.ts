@@ -31,7 +31,8 @@ export function countSheet(
     title: `Count sheet — ${name}`,
     style: a4Style + sheetStyle,
     body: html`<header>
-<div><h1>${name}</h1><p>Inventory Count Sheet · Printed ${formatLongDay(new Date())}</p></div>
+<div><h1>${name}</h1><p>Inventory Count Sheet · Printed ${formatLongDay(new Date())}</p>
+<p><b>Type the counts in before the shop sells again, or the stock will be too high.</b></p></div>
 <div>${branch && html`<p>Branch: <b>${branch}</b></p>`}<p>Products in scope: <b>${products.length}</b></p>${notes && html`<p>Notes: ${notes}</p>`}<p>Session #${id}</p></div>
 </header>
 <table>

@@ -90,7 +90,7 @@ export function SettleClaimDialog({ claim, onClose }: { claim: SupplierReturn; o
         {action === 'refunded' && (
           <Field
             label={`Refund amount (${currencySymbol()})`}
-            hint="Stock stays at the post-return level (goods are gone). This records the cash recovery only."
+            hint="For cash, also record a Pay In. If it comes off a bill, enter it there as a discount (Reopen, then Edit). Stock stays at the post-return level (goods are gone). This records the cash recovery only."
           >
             <MoneyField value={refundAmount} onChange={setRefundAmount} />
           </Field>
