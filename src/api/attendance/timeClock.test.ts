@@ -173,6 +173,7 @@ test.each<[string, string[], string, string, boolean]>([
   ['comes early after a day of absence', DAYS, '', '23T06:30', false],
   ['comes back after work', DAYS, '23T08:00-23T17:00', '23T18:00', false],
   ['comes back after the night', NIGHTS, '22T17:55-23T06:02', '23T07:00', false],
+  ['comes to a 24-hour duty after a day off', DAY_AND_NIGHT, '', '23T08:05', false],
   ['has no schedule', [], '', '23T17:05', false],
 ])('a clock-in says that a scan may be missing only if it may be so: a person who %s', async (...given) => {
   const [, hours, before, scanned, mayBeLeaving] = given;

@@ -135,8 +135,10 @@ async function scanBadge(work: Work, badge: string): Promise<AttendanceScanResul
   const record = await clockIn(work, user, now, { notes: 'Scanned at login screen', createdByName: '(barcode scan)' });
   const { due, ...late } = await loadPunctuality(work, record);
   const arrived = { action: 'clock_in', user: { ...leaving, scheduledClockIn: due }, ...late } as const;
+  // Somebody who is due about now has come to work, even if the 24-hour duty before this one has just ended.
+  const isDue = late.lateBy !== null && Math.abs(late.lateBy) < VERY_LATE_MINUTES;
   const mayBeLeaving =
-    Number(late.lateBy) >= VERY_LATE_MINUTES || (!isFlexibleHours && (await isAfterDuty(work, record, latest)));
+    !isDue && (Number(late.lateBy) > 0 || (!isFlexibleHours && (await isAfterDuty(work, record, latest))));
   return { ...arrived, recordId: record.id, clockTime: now.toISOString(), ...(mayBeLeaving && { mayBeLeaving }) };
 }
 
@@ -144,8 +146,8 @@ async function scanBadge(work: Work, badge: string): Promise<AttendanceScanResul
 const VERY_LATE_MINUTES = 120;
 
 /**
- * Whether somebody clocks in when their duty is over, and was not clocked in for the end of it. Their lateness is
- * unknown then, because it is measured only until that end.
+ * Whether somebody clocks in when their duty is over, and was not clocked in for the end of it. Their lateness doesn't
+ * tell this, because after that end it is unknown, or counts from the next duty.
  */
 async function isAfterDuty(work: Work, { userId, clockIn }: StoredRecord, before?: StoredRecord): Promise<boolean> {
   const shiftsOn = await shiftsAround(work, userId, formatLocalDate(clockIn));
