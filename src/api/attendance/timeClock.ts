@@ -135,22 +135,27 @@ async function scanBadge(work: Work, badge: string): Promise<AttendanceScanResul
   const record = await clockIn(work, user, now, { notes: 'Scanned at login screen', createdByName: '(barcode scan)' });
   const { due, ...late } = await loadPunctuality(work, record);
   const arrived = { action: 'clock_in', user: { ...leaving, scheduledClockIn: due }, ...late } as const;
-  // Somebody who is due about now has come to work, even if the 24-hour duty before this one has just ended.
-  const isDue = late.lateBy !== null && Math.abs(late.lateBy) < VERY_LATE_MINUTES;
-  const mayBeLeaving =
-    !isDue && (Number(late.lateBy) > 0 || (!isFlexibleHours && (await isAfterDuty(work, record, latest))));
+  const mayBeLeaving = await isScanMissing(work, record, late.lateBy, isFlexibleHours, latest);
   return { ...arrived, recordId: record.id, clockTime: now.toISOString(), ...(mayBeLeaving && { mayBeLeaving }) };
 }
 
-/** Somebody who clocks in this late may be leaving, because an earlier scan is missing. */
 const VERY_LATE_MINUTES = 120;
 
 /**
- * Whether somebody clocks in when their duty is over, and was not clocked in for the end of it. Their lateness doesn't
- * tell this, because after that end it is unknown, or counts from the next duty.
+ * Whether somebody who clocks in may be leaving, because an earlier scan is missing: they are very late, or their duty is
+ * over. `before` is their time record before this one.
  */
-async function isAfterDuty(work: Work, { userId, clockIn }: StoredRecord, before?: StoredRecord): Promise<boolean> {
-  const shiftsOn = await shiftsAround(work, userId, formatLocalDate(clockIn));
+async function isScanMissing(
+  work: Work,
+  { userId, clockIn, dayBucket }: StoredRecord,
+  lateBy: number | null,
+  isFlexible: boolean,
+  before?: StoredRecord,
+): Promise<boolean> {
+  // Somebody who is due about now has come to work, even if the 24-hour duty before this one has just ended.
+  if (lateBy !== null && lateBy > -VERY_LATE_MINUTES) return lateBy >= VERY_LATE_MINUTES;
+  if (isFlexible) return false;
+  const shiftsOn = await shiftsAround(work, userId, dayBucket);
   return isLeavingUnclocked(clockIn.getTime(), before?.clockOut?.getTime() ?? 0, shiftsOn);
 }
 
