@@ -203,13 +203,16 @@ test('all discounts are applied one after the other', () => {
   expect(totals).toMatchObject({ redemption: 10, tierDisc: 5.5, amountDue: 104.5, allDiscounts: 155.5 });
 });
 
-test('redeemed points never pay more than the sale', () => {
-  expect(price([line(1, 1)], [], { redeemPoints: 9999, tier: 'gold' })).toMatchObject({
-    redemption: 30,
-    tierDisc: 0,
-    amountDue: 0,
-    refundDue: false,
-  });
+test.each([
+  { total: 30, value: 0.01, taken: 3000 },
+  // 0.07 / 0.01 is 7.000000000000001.
+  { total: 0.07, value: 0.01, taken: 7 },
+  { total: 30, value: 20, taken: 2 },
+])('a sale of $total takes $taken of 9999 points that are worth $value each', ({ total, value, taken }) => {
+  const cart = [line(1, 1, { price: total })];
+  const terms = { redeemPoints: 9999, tier: 'gold', settings: { ...settings, loyaltyRedeemValue: value } } as const;
+  const paid = { redemption: total, tierDisc: 0, amountDue: 0, refundDue: false };
+  expect(price(cart, [], terms)).toMatchObject({ redeemPoints: taken, ...paid });
 });
 
 test('points are ignored while the loyalty programme is off', () => {

@@ -110,16 +110,15 @@ function Member({ id, totals }: { id: number; totals: CartTotals }) {
         </div>
         <Remove title="Remove customer" className="-mr-2" onClick={() => attachCustomer()} />
       </div>
-      {isOn && points > 0 && <Redemption points={points} />}
+      {isOn && points > 0 && <Redemption points={points} totals={totals} />}
     </div>
   );
 }
 
-/** Chooses how many points the customer pays with. */
-function Redemption({ points }: { points: number }) {
+/** Chooses how many points the customer pays with. The sale takes fewer if these are more than its total needs. */
+function Redemption({ points, totals: { redeemPoints: taken, redemption } }: { points: number; totals: CartTotals }) {
   const redeemed = useTerminal((terminal) => terminal.redeemPoints);
   const id = useId();
-  const value = useSettings().data?.loyaltyRedeemValue ?? 0.01;
   const redeem = (wanted: number) =>
     changeTerminal({ redeemPoints: Math.max(0, Math.min(points, Math.floor(wanted))) });
   if (useLedgersPending()) return <p className={cx(look.hint, 'mt-1')}>{LEDGERS_PENDING}</p>;
@@ -143,7 +142,7 @@ function Redemption({ points }: { points: number }) {
         </Button>
       )}
       <span className={cx('money ml-auto', redeemed > 0 ? 'font-semibold text-good' : 'text-ink-3')}>
-        = {formatMoney(redeemed * value)} off
+        {`${taken < redeemed ? `${taken} pts ` : ''}= ${formatMoney(redemption)} off`}
       </span>
     </div>
   );
