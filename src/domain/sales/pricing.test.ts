@@ -177,8 +177,17 @@ describe('VAT', () => {
       0,
       { total: 40, tax: 0, vatableSales: 0, vatExemptSales: 0, zeroRatedSales: 40 },
     ],
-  ] as const)('%s', (_, cart, vatType, orderDiscPct, expected) => {
-    const totals = price([...cart], [], { orderDiscPct, settings: { ...settings, vatType } });
+    [
+      'of what a member pays, with points and a tier discount',
+      mixed,
+      'inclusive',
+      0,
+      { total: 150, tax: 8.142857, vatableSales: 67.857143, vatExemptSales: 38, zeroRatedSales: 0 },
+      // 150 less 30 in points is 120, less 5 % is 114. Of this, 76 is for the vatable goods.
+      { redeemPoints: 3000, tier: 'gold' },
+    ],
+  ] as const)('%s', (_, cart, vatType, orderDiscPct, expected, member: Partial<SaleTerms> = {}) => {
+    const totals = price([...cart], [], { orderDiscPct, settings: { ...settings, vatType }, ...member });
     for (const [name, amount] of Object.entries(expected)) {
       expect(totals[name as keyof typeof expected], name).toBeCloseTo(amount, 6);
     }

@@ -23,7 +23,7 @@ export interface CartTotals {
   orderDisc: number;
   /** Promotions, line discounts and order discount together. */
   discTotal: number;
-  /** The total before redeemed points and tier discount, which do not change the VAT. */
+  /** The total before redeemed points and tier discount. */
   total: number;
   depositSaved: number;
   /** The VAT. The total includes it if prices include VAT; otherwise it is not added. */
@@ -101,13 +101,6 @@ export function calcTotals(cart: CartItem[], terms: SaleTerms): CartTotals {
   const orderDisc = (net * orderDiscPct) / 100;
   const total = net - orderDisc;
 
-  // The order discount is spread over the VAT classes in proportion.
-  const share = net ? total / net : 0;
-  const salesOf = (vatClass: VatClass) =>
-    share * sum(lines, ({ item, subtotal }) => ((item.vatClass ?? 'vatable') === vatClass ? subtotal : 0));
-  const vatable = salesOf('vatable');
-  const tax = vatOf(Math.max(0, vatable), settings);
-
   const payable = Math.max(0, total);
   const redeemPoints =
     settings.loyaltyEnabled === 'true' ? Math.min(terms.redeemPoints, pointsToPay(payable, settings)) : 0;
@@ -115,8 +108,16 @@ export function calcTotals(cart: CartItem[], terms: SaleTerms): CartTotals {
   const tierDiscPct = tierDiscount(tier, settings);
   const tierDisc = ((payable - redemption) * tierDiscPct) / 100;
   const discTotal = promoSaved + itemDiscSaved + orderDisc;
+  const unroundedDue = total - redemption - tierDisc;
   // Round here, because with fractions of a centavo the drawer would not add up in the evening.
-  const amountDue = toCentavos(total - redemption - tierDisc) / 100;
+  const amountDue = toCentavos(unroundedDue) / 100;
+
+  // The discounts on the whole sale are spread over the VAT classes in proportion.
+  const share = net ? unroundedDue / net : 0;
+  const salesOf = (vatClass: VatClass) =>
+    share * sum(lines, ({ item, subtotal }) => ((item.vatClass ?? 'vatable') === vatClass ? subtotal : 0));
+  const vatable = salesOf('vatable');
+  const tax = vatOf(Math.max(0, vatable), settings);
 
   return {
     lines,
