@@ -15,7 +15,9 @@ beforeAll(async () => {
   shop = await startTestShop();
   office = await shop.signedIn();
   await shop.db.insert(productsTable).values({ orvekAccountId: 2, syncId: 'rice', name: 'Rice', stock: '100' });
-  await shop.db.insert(customersTable).values({ id: 1, orvekAccountId: 2, syncId: 'ben', name: 'Ben', phone: '-' });
+  const ben = { id: 1, orvekAccountId: 2, syncId: 'ben', name: 'Ben', phone: '-', loyaltyPointsBalance: 9000 };
+  await shop.db.insert(customersTable).values(ben);
+  await office.put('/api/settings', { loyaltyEnabled: 'true', loyaltyEarnPerDollar: 0 });
   phones = [await startTestPhone(shop.url), await startTestPhone(shop.url)];
   registers = [(await office.post('/api/cash-funds/open', { openAmount: 1000, deviceId: office.deviceId })).body.id];
   for (const phone of phones) {
@@ -47,16 +49,23 @@ async function drawersAfterwards(): Promise<number[]> {
   return Promise.all(drawers);
 }
 
-/** Syncs all phones, and returns the money in the drawers, the stock, what Ben owes, and what was refunded. */
+const pointsIn = async ({ database }: Pick<TestShop, 'database'>) =>
+  (await database.all('SELECT loyalty_points_balance FROM customers WHERE id = 1'))[0]?.[0];
+
+/** Syncs all phones, and returns the drawers, the stock, what Ben owes, his points, and what was refunded. */
 async function afterwards(path: string) {
   const drawers = await drawersAfterwards();
   const { body: order } = await office.get(`/api${path}`);
   const { body: ben } = await office.get('/api/customers/1');
   const [[stock]] = (await shop.database.all('SELECT stock FROM products')) as [[string]];
-  for (const { database } of phones) expect(await database.all('SELECT stock FROM products')).toEqual([[stock]]);
+  const points = await pointsIn(shop);
+  for (const phone of phones) {
+    expect(await phone.database.all('SELECT stock FROM products')).toEqual([[stock]]);
+    expect(await pointsIn(phone)).toBe(points);
+  }
   const { refundedTotal, refundStatus, items } = order;
   const refundedQty = items[0].refundedQty;
-  return { drawers, stock, owed: ben.balance, refundedTotal, refundStatus, refundedQty };
+  return { drawers, stock, owed: ben.balance, points, refundedTotal, refundStatus, refundedQty };
 }
 
 /**
@@ -84,6 +93,7 @@ test('goods that two phones refund return to the stock once, and each drawer lac
     drawers: [1120, 1000 - 80, 1000 - 120],
     stock: '100',
     owed: 0,
+    points: 9000,
     refundedTotal: 120,
     refundStatus: 'full',
     refundedQty: 3,
@@ -100,6 +110,24 @@ test('a sale that one phone voids and another refunds returns its goods and its 
     stock: '100',
     owed: 0,
   });
+});
+
+test.each([
+  // Each phone refunds so many of the three pieces, or voids the sale (0).
+  { pieces: [1, 1], shown: [8933, 8933], left: 8967 },
+  { pieces: [3, 2], shown: [9000, 8967], left: 9000 },
+  { pieces: [0, 1], shown: [9000, 8933], left: 9000 },
+])('points that paid for goods come back once, if two phones take back $pieces', async ({ pieces, shown, left }) => {
+  const { path, items } = await sellAndPart({ loyaltyCustomerId: 1, loyaltyRedeemPoints: 100 });
+  for (const [at, phone] of phones.entries()) {
+    const qty = pieces[at]!;
+    await phone.ask('POST', `${path}/${qty ? 'refund' : 'void'}`, { items: items(qty) });
+    expect(await pointsIn(phone)).toBe(shown[at]);
+  }
+  expect(await afterwards(path)).toMatchObject({ points: left });
+  // The rest brings back the other points, and nothing comes back twice.
+  if (left < 9000) await phones[0]!.ask('POST', `${path}/refund`, { full: true });
+  expect(await afterwards(path)).toMatchObject({ points: 9000 });
 });
 
 test('a sale on credit that two people void returns its goods and its debt once', async () => {
@@ -159,7 +187,7 @@ test('goods that a phone has refunded stay refunded there, even if a pull comes 
 test('a restored sale has the refunds that it had, whoever made them and whichever phone connects first', async () => {
   const split = { paymentMethod: 'split', splitCashAmount: 50, splitCreditAmount: 70, customerId: 1 };
   const items = [{ productSyncId: 'rice', productName: 'Rice', quantity: 3, unitPrice: 50, subtotal: 150 }];
-  const sale = { total: 120, items, ...split };
+  const sale = { total: 120, items, loyaltyRedeemPoints: 10, ...split };
   const sellers = [
     async () => (await office.post('/api/orders', { ...sale, deviceId: office.deviceId })).body,
     ...phones.map((phone) => () => phone.ask('POST', '/orders', { ...sale, deviceId: phone.id })),
@@ -185,6 +213,28 @@ test('a restored sale has the refunds that it had, whoever made them and whichev
     expect(await afterwards(last)).toEqual({ ...before, stock: String(Number(stock) + 4 * 3) });
   }
 });
+
+test.each([true, false])(
+  'the points of a restored sale come back once (phone had sent its void: %s)',
+  async (isSent) => {
+    const [phone, other] = phones as [(typeof phones)[0], (typeof phones)[0]];
+    const copy = await shop.backUp();
+    const items = [{ productSyncId: 'rice', productName: 'Rice', quantity: 3, unitPrice: 50, subtotal: 150 }];
+    const sale = { total: 120, items, loyaltyCustomerId: 1, loyaltyRedeemPoints: 100 };
+    const path = `/orders/${(await phone.ask('POST', '/orders', sale)).id}`;
+    for (const each of phones) await each.goOnline(true);
+    await phone.goOnline(false);
+    await phone.ask('POST', `${path}/void`, {});
+    if (isSent) {
+      for (const each of [phone, other]) await each.goOnline(true);
+      // The connection breaks off after the void was sent, so only the other phone gets the returned points.
+      await phone.database.run("DELETE FROM loyalty_ledger WHERE type = 'return'");
+    }
+    await copy.restore();
+    await phone.goOnline(true);
+    expect(await afterwards(path)).toMatchObject({ points: 9000 });
+  },
+);
 
 test('refunding a sale that a phone made after the office had closed its register takes the money off once', async () => {
   const [phone] = phones as [(typeof phones)[0]];

@@ -227,13 +227,20 @@ test('the loyalty summary adds up points by type', async () => {
     "UPDATE customers SET loyalty_points_balance = 90, loyalty_lifetime_points = 150, loyalty_tier = 'silver' WHERE id = ?",
     [id],
   );
-  for (const [type, points] of Object.entries({ earn: 120, bonus: 20, referral: 10, redeem: -50, expire: -10 })) {
+  for (const [type, points] of Object.entries({
+    earn: 120,
+    bonus: 20,
+    referral: 10,
+    redeem: -50,
+    return: 15,
+    expire: -10,
+  })) {
     const columns = 'sync_id, orvek_account_id, customer_id, type, points';
     await shop.database.run(`INSERT INTO loyalty_ledger (${columns}) VALUES (?, 2, ?, ?, ?)`, [type, id, type, points]);
   }
   expect((await owner.get('/api/dashboard/loyalty')).body).toMatchObject({
     outstandingPoints: 90,
-    period: { earned: 120, bonus: 30, redeemed: 50, expired: 10, netChange: 90, earnCount: 1 },
+    period: { earned: 120, bonus: 30, redeemed: 50, returned: 15, expired: 10, netChange: 105, earnCount: 1 },
     tierCounts: { silver: 1, gold: 0 },
     topEarners: [{ name: 'Regular', lifetimePoints: 150, pointsBalance: 90, tier: 'silver' }],
   });

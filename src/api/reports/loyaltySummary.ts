@@ -22,6 +22,7 @@ export async function loyaltySummary(work: Work, period: Period): Promise<Loyalt
     return { points: Math.abs(Number(found?.points ?? 0)), count: found?.count ?? 0 };
   };
   const [earned, redeemed, expired] = [moved('earn'), moved('redeem'), moved('expire').points];
+  const returned = moved('return').points;
   const bonus = moved('bonus').points + moved('referral').points;
   const inTier = (tier: string) => tiers.find((each) => each.tier === tier)?.customers ?? 0;
   return {
@@ -29,9 +30,10 @@ export async function loyaltySummary(work: Work, period: Period): Promise<Loyalt
     period: {
       earned: earned.points,
       redeemed: redeemed.points,
+      returned,
       bonus,
       expired,
-      netChange: earned.points + bonus - redeemed.points - expired,
+      netChange: earned.points + bonus + returned - redeemed.points - expired,
       earnCount: earned.count,
       redeemCount: redeemed.count,
     },

@@ -171,6 +171,32 @@ test('a multi-branch manager refunds and voids only sales of the branches that t
   expect((await overseer.post(`/api/orders/${id}/refund`, refundOrVoid)).status).toBe(200);
 });
 
+test('redeemed points come back with the goods that they paid for, and earned points stay', async () => {
+  await (await shop.signedIn()).put('/api/settings', { loyaltyEnabled: 'true', loyaltyEarnPerDollar: 1 });
+  await shop.db.update(customersTable).set({ loyaltyPointsBalance: 7 });
+  const points = async () => {
+    const { loyaltyPointsBalance, loyaltyLifetimePoints } = (await shop.db.select().from(customersTable).get())!;
+    return [loyaltyPointsBalance, loyaltyLifetimePoints];
+  };
+  const member = { loyaltyCustomerId: BEN, loyaltyRedeemPoints: 7 };
+  const sale = await sell(member);
+  const steps = [await points()];
+  // The second refund is sent twice.
+  for (const [qty, requestId] of [
+    [3, 'p1'],
+    [3, 'p2'],
+    [3, 'p2'],
+    [4, 'p3'],
+  ] as const) {
+    await sale.refund(qty, { requestId });
+    steps.push(await points());
+  }
+  expect(steps).toEqual([500, 502, 504, 504, 507].map((balance) => [balance, 500]));
+  await (await sell(member)).void();
+  expect(await points()).toEqual([1007, 1000]);
+  await shop.db.update(posSettingsTable).set({ loyaltyEnabled: 'false' });
+});
+
 test('a refund needs a supervisor if the settings say so', async () => {
   const admin = await shop.signedIn();
   await shop.db.update(posSettingsTable).set({ requireApprovalForRefund: true });

@@ -38,6 +38,7 @@ import type { Work } from '../frame/work.ts';
 import { enterMoneyBack, noteRefundAfterClose } from '../register/moneyBack.ts';
 import { readOpenRegister } from '../register/registerRecords.ts';
 import { readSettings } from '../store/settingsRecord.ts';
+import { returnPoints } from './loyalty.ts';
 import { orderRecord, piecesIn, readItems, type StoredItem, type StoredOrder, saleWithLines } from './orderRecords.ts';
 
 /**
@@ -100,6 +101,7 @@ async function refund(req: RouteRequest, work: Work) {
   const paid = { cash: refundMethod === 'cash' ? money : 0, ewallet: refundMethod === 'ewallet' ? money : 0 };
   const released = returnedBetween(before, after);
   await enterMoneyBack(work, { order, what: 'Refund', released, paid, payerId: req.openFund!.id });
+  await returnPoints(work, before, updated!);
   await noteRefundAfterClose(work, order, value);
   const refunded = taken.map(({ line, qty }) => ({ orderItemId: line.id, qty }));
   await writeAuditLog(work, {
@@ -168,6 +170,7 @@ async function voidSale(req: RouteRequest, work: Work) {
   await lowerDebt(work, order, 'void', credit, true);
   const paid = { cash: released.cash + Math.max(0, released.credit) - credit, ewallet: released.ewallet };
   await enterMoneyBack(work, { order, what: 'Void', released, paid, payerId: req.openFund!.id });
+  await returnPoints(work, before, voided!);
   await noteRefundAfterClose(work, order, before.total);
   const { voidedAt, voidReason, siNumber } = voided!;
   await writeAuditLog(work, {

@@ -15,7 +15,8 @@ export const loyaltyLedgerTable = sqliteTable(
       .notNull()
       .references(() => customersTable.id, { onDelete: 'cascade' }),
     orderId: integer('order_id').references(() => ordersTable.id, { onDelete: 'set null' }),
-    type: text('type', { enum: ['earn', 'redeem', 'expire', 'bonus', 'referral'] }).notNull(),
+    /** A "return" brings back redeemed points, because goods that they paid for were returned. */
+    type: text('type', { enum: ['earn', 'redeem', 'return', 'expire', 'bonus', 'referral'] }).notNull(),
     /** Negative when redeemed or expired. */
     points: integer('points').notNull(),
     note: text('note'),

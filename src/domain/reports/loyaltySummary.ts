@@ -6,6 +6,8 @@ export interface LoyaltySummary {
   period: {
     earned: number;
     redeemed: number;
+    /** Redeemed points that came back with returned goods. */
+    returned: number;
     bonus: number;
     expired: number;
     netChange: number;

@@ -64,6 +64,14 @@ export function refundValue(
   return Math.max(0, toCentavos(paidForReturned({ ...order, items: back })) - toCentavos(order.refundedTotal)) / 100;
 }
 
+/**
+ * How many of the points redeemed in a sale have to come back for all goods returned so far: the same share as of the
+ * money, and all of them after a void.
+ */
+export function pointsForReturned({ items, voidedAt }: ReturnedSale, redeemed: number): number {
+  return voidedAt ? redeemed : Math.round(paidForReturned({ items, total: redeemed, depositTotal: 0 }));
+}
+
 /** Explains the difference between the prices of returned goods and the refund; undefined if there is none. */
 export function refundDifference(prices: number, value: number): { label: string; amount: number } | undefined {
   const centavos = toCentavos(value) - toCentavos(prices);

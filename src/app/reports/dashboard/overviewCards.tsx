@@ -118,7 +118,13 @@ export function LoyaltyCard({ summary }: { summary: LoyaltySummary }) {
       note={`${points(outstandingPoints)} outstanding pts · ${countOf(customers, 'customer')}`}
       figures={[
         ['Earned (period)', points(period.earned), countOf(period.earnCount, 'sale'), good],
-        ['Redeemed (period)', points(period.redeemed), countOf(period.redeemCount, 'redemption'), 'text-amber'],
+        [
+          'Redeemed (period)',
+          points(period.redeemed),
+          countOf(period.redeemCount, 'redemption') +
+            (period.returned > 0 ? ` · ${points(period.returned)} returned` : ''),
+          'text-amber',
+        ],
         ['Bonus (period)', points(period.bonus), 'Birthday + referral'],
         ['Outstanding (now)', points(outstandingPoints), 'All-time unredeemed', danger],
       ]}

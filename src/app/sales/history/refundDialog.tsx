@@ -25,7 +25,7 @@ import {
   DeletedBuyerNote,
   isBuyerDeleted,
   MoneyBackRows,
-  PointsUnchangedNote,
+  PointsNote,
   type RefundOrVoidProps,
   SUM_ROW,
   useRefundOrVoid,
@@ -112,7 +112,7 @@ export function RefundDialog({ order: latest, otherBranch, onClose }: RefundOrVo
                     </p>
                   )}
                   <OtherBranchNote branch={otherBranch} />
-                  <PointsUnchangedNote />
+                  <PointsNote />
                 </div>
               </div>
               <RefundSums

@@ -111,8 +111,8 @@ export function DeletedBuyerNote({ order }: { order: Order }) {
 export const SUM_ROW = 'flex items-baseline justify-between gap-4';
 
 /** Says what happens to loyalty points, because customers who return goods ask about them. */
-export function PointsUnchangedNote() {
+export function PointsNote() {
   const { data: settings } = useSettings();
   if (settings?.loyaltyEnabled !== 'true') return null;
-  return <p className={look.hint}>Loyalty points do not change.</p>;
+  return <p className={look.hint}>Used loyalty points come back. Earned points stay.</p>;
 }

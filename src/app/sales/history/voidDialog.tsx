@@ -12,7 +12,7 @@ import { useApprovalBeforeRefund } from './refundApproval.tsx';
 import {
   DeletedBuyerNote,
   MoneyBackRows,
-  PointsUnchangedNote,
+  PointsNote,
   type RefundOrVoidProps,
   useRefundOrVoid,
 } from './refundOrVoid.tsx';
@@ -69,7 +69,7 @@ export function VoidOrderDialog({ order: latest, otherBranch, onClose }: RefundO
             <PaidFrom order={order} cash={cash} ewallet={ewallet} />
             <DeletedBuyerNote order={order} />
             <OtherBranchNote branch={otherBranch} />
-            <PointsUnchangedNote />
+            <PointsNote />
           </>
         }
       >
