@@ -67,7 +67,7 @@ export function computeEarnedPay(
   const overtime = overtimeOf(approved, worked, wageForWork, person, rules);
   const offsetHours = sum(approvedHoursIn(records, period, 'offset'), ({ hours }) => hours);
   const holidays = holidayPremiums(worked, wage, person, rules);
-  const { late, undertime } = missedTimeOf(worked, wage);
+  const { late, undertime } = missedTimeOf(worked, wage, records);
   const isMissed = wage.type === 'monthly' && !person.isFlexibleHours;
   return {
     payType: wage.type,

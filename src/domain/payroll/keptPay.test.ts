@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
 import { formatLocalDate } from '../dates.ts';
-import { computeKeptPay, newKeptPay } from './keptPay.ts';
+import { computeKeptPay, type KeptPay, newKeptPay } from './keptPay.ts';
 import { computePayPeriod } from './payPeriods.ts';
 import { isRestDue } from './payroll.ts';
 import { paidAmountText } from './payrollTexts.ts';
-import { clocked, type Given, hours, kinsenas, paid, pay, RULES, recordsOf } from './people.fixtures.ts';
+import { clocked, type Given, hours, kinsenas, paid, pay, RULES, recordsOf, weekly } from './people.fixtures.ts';
 
 /** Random numbers that are the same in each run. */
 function dice(seed: number) {
@@ -125,6 +125,26 @@ test.each<[string, number, Given['person'], object]>([
   const records = recordsOf({ clocked: worked, person, payments: [open] });
   const stored = computeKeptPay(records, open, RULES, new Date('2026-06-16T09:00+08:00'));
   expect(stored?.outcome?.earned.grossSalary).toBe(1200);
+});
+
+test.each<[Given['person'], old: number, now: number]>([
+  // In the older version, a day was worth ₱500, and going home at noon cost a day and a half.
+  [{ payType: 'monthly', payRate: '10862.50' }, 9612.5, 8862.5],
+  [{ payType: 'daily', payRate: '600' }, 5100, 5400],
+])('what an older version marked as paid stays, although the rules have changed since', (person, old, now) => {
+  // They missed the 1st, and went home at noon on the 2nd.
+  const came = ['2 08:00-12:00', ...[3, 4, 5, 8, 9, 10, 11, 12, 15].map((day) => `${day} 08:00-17:00`)];
+  const records = { person, weekly: [weekly('1,2,3,4,5', '08:00-17:00')], clocked: clocked(...came) };
+  const [mark] = paid(records).payments!;
+  const salaryWith = (kept: KeptPay | null) => pay({ ...records, payments: [{ ...mark!, kept }] }).salary;
+  const kept = newKeptPay(recordsOf(records));
+  expect(salaryWith(kept)).toBe(now);
+
+  const { rules: _, ...terms } = kept.terms;
+  const ofOldVersion = { ...kept, terms };
+  const afterwards = new Date('2026-06-16T09:00+08:00');
+  const stored = computeKeptPay(recordsOf(records), { ...mark!, kept: ofOldVersion }, RULES, afterwards)!;
+  expect([null, ofOldVersion, stored].map(salaryWith)).toEqual([old, old, old]);
 });
 
 test('somebody with a monthly rate who stays after all gets the rest of the whole rate', () => {

@@ -71,6 +71,8 @@ function isAdjustment(value: unknown): boolean {
 interface PayTerms {
   person: Pick<PaidPerson, (typeof TERMS)[number]>;
   weekly: readonly WeeklyHours[];
+  /** Absent in marks from older versions, which had other rules (`hasOldRules` in `PayRecords`). */
+  rules?: 2;
 }
 
 const TERMS = [
@@ -88,7 +90,7 @@ const TERMS = [
   'flexRoundingMinutes',
 ] as const;
 
-export function termsOf({ person, weekly }: PayRecords): PayTerms {
+export function termsOf({ person, weekly, hasOldRules }: PayRecords): PayTerms {
   const terms = Object.fromEntries(TERMS.map((field) => [field, person[field]])) as PayTerms['person'];
   const hours = weekly.map(
     ({ daysOfWeek, morningClockIn, morningClockOut, afternoonClockIn, afternoonClockOut }): WeeklyHours => ({
@@ -99,7 +101,7 @@ export function termsOf({ person, weekly }: PayRecords): PayTerms {
       afternoonClockOut,
     }),
   );
-  return { person: terms, weekly: hours };
+  return { person: terms, weekly: hours, ...(!hasOldRules && { rules: 2 }) };
 }
 
 const standingAdjustmentsOf = ({ adjustments }: PayRecords): PayRecords['adjustments'] =>
@@ -111,10 +113,13 @@ export const newKeptPay = (records: PayRecords): KeptPay => ({
   adjustments: standingAdjustmentsOf(records),
 });
 
+/** The records with what a paid mark has kept. Without a mark, `kept` is undefined. */
 export function withKeptTerms(records: PayRecords, kept: KeptPay | null | undefined): PayRecords {
-  if (!kept) return records;
+  if (kept === undefined) return records;
+  if (kept === null) return { ...records, hasOldRules: true };
   const { terms, adjustments = records.adjustments } = kept;
-  return { ...records, adjustments, weekly: terms.weekly, person: { ...records.person, ...terms.person } };
+  const person = { ...records.person, ...terms.person };
+  return { ...records, adjustments, weekly: terms.weekly, person, hasOldRules: terms.rules === undefined };
 }
 
 /**

@@ -24,6 +24,11 @@ export interface PayRecords {
   periodAdjustments: readonly (Pick<PayPeriodAdjustment, 'id' | 'name' | 'kind' | 'amount' | 'note'> & OfDay)[];
   /** The periods that were marked as paid, and those whose mark was removed again. */
   payments: readonly PaidMark[];
+  /**
+   * Whether an older version marked this pay as paid. In that version, a monthly rate was divided by the workdays of a
+   * whole month, and the deductions for lateness and undertime had no limit. The pay that it showed must not change.
+   */
+  hasOldRules?: boolean;
 }
 
 export interface PaidMark {

@@ -28,14 +28,15 @@ const WORK_DAYS_PER_MONTH = 22;
 const WEEKS_PER_MONTH = 4.345;
 const HOURS_PER_DAY = 8;
 
-export function wageOf({ person, weekly }: PayRecords, type: PayType): Wage {
+export function wageOf({ person, weekly, hasOldRules }: PayRecords, type: PayType): Wage {
   const rate = Number(person.payRate);
   const { isFlexibleHours, flexStandardHoursPerDay, flexStandardDaysPerMonth } = person;
   const minutes = [...weekly, usualHours(person)].map((hours) => totalShiftMinutesOf(dayShifts(hours))).find(Boolean);
   const weekdays = new Set(weekly.flatMap(({ daysOfWeek }) => weekdaysIn(daysOfWeek))).size;
   const hoursPerDay = isFlexibleHours ? (flexStandardHoursPerDay ?? 0) : minutes ? minutes / 60 : HOURS_PER_DAY;
   const usualDays = weekdays > 0 ? weekdays * WEEKS_PER_MONTH : WORK_DAYS_PER_MONTH;
-  const daysPerRate = daysPerMonthlyRate(person, isFlexibleHours ? (flexStandardDaysPerMonth ?? 0) : usualDays);
+  const daysPerMonth = isFlexibleHours ? (flexStandardDaysPerMonth ?? 0) : usualDays;
+  const daysPerRate = hasOldRules ? daysPerMonth : daysPerMonthlyRate(person, daysPerMonth);
   const hours = { hourly: 1, daily: hoursPerDay, monthly: daysPerRate * hoursPerDay }[type];
   return { type, rate, hourly: hours > 0 ? rate / hours : 0, hoursPerDay, hasHours: !!minutes, daysPerRate };
 }
@@ -81,12 +82,17 @@ export function grossSalary(worked: WorkedTime, wage: Wage, { isFlexibleHours }:
 }
 
 /**
- * The lateness and undertime of a period. They never cost more than the day brings, because going home early must not
- * cost more than staying away. By the hour, this limit applies to each part of the day, or a short afternoon would cost
- * the morning's pay.
+ * The lateness and undertime of a period. Once somebody has clocked out, these cost at most what the day brings, because
+ * going home early must not cost more than staying away. By the hour, this limit applies to each part of the day, or a
+ * short afternoon would cost the morning's pay.
  */
-export function missedTimeOf({ days }: WorkedTime, wage: Wage): { late: Missed; undertime: Missed } {
+export function missedTimeOf(
+  { days }: WorkedTime,
+  wage: Wage,
+  { hasOldRules }: PayRecords,
+): { late: Missed; undertime: Missed } {
   const missed = days.flatMap(({ times, isHalf }) => {
+    if (hasOldRules) return missedDuring(times, Number.POSITIVE_INFINITY);
     if (wage.type !== 'hourly') return missedDuring(times, wage.hoursPerDay * (isHalf ? 30 : 60));
     const parts = [...groupedBy(times, ({ shift }) => shift).values()];
     return parts.map((ofPart) => missedDuring(ofPart));
