@@ -23,6 +23,8 @@ test.each([
   ['/api/stock-adjustments', 'stock_adjustments', 'created'],
   ['/api/remittance?from=2026-01-01&to=2026-01-01', 'remittance_transactions', 'created'],
   ['/api/customers/ledger/all?from=2026-01-01', 'customer_ledger', 'created'],
+  ['/api/orders/check-ewallet-ref?provider=GCash&ref=5021234567890', 'orders', 'ewallet_ref'],
+  ['/api/remittance/check-ref?ref=5021234567890', 'remittance_reference_index', 'tenant_ref'],
 ])('%s does not read all of %s', async (path, table, index) => {
   const { database } = shop;
   const { all } = database;

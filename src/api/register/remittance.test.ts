@@ -49,6 +49,13 @@ test('a reference can be used only once, even if its transaction is deleted', as
   });
 });
 
+test('a reference typed with other spaces is the reference of the stored transaction', async () => {
+  await openRegister('A');
+  const { body } = await record({ referenceNumber: '5021 234 567890' });
+  expect((await device.ask('GET', '/remittance/check-ref?ref=5021234567890')).body).toMatchObject({ exists: true });
+  expect(await record({ referenceNumber: '5021234567890' })).toEqual({ status: 200, body });
+});
+
 test.each([
   [['A'], undefined, 'A'],
   [['A', 'B'], 'B', 'B'],

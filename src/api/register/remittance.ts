@@ -19,6 +19,7 @@ import { queryNumber, queryText, type RouteRequest } from '../frame/request.ts';
 import { refuse } from '../frame/response.ts';
 import { Router } from '../frame/router.ts';
 import type { Work } from '../frame/work.ts';
+import { hasReference } from './paymentReferences.ts';
 import { readRegister, registerRecord } from './registerRecords.ts';
 import { readRemittanceForm } from './remittanceForm.ts';
 
@@ -45,7 +46,7 @@ function findReference(work: Work, reference: string, exceptOf?: string) {
     .where(
       and(
         belongsToAccount(work, r),
-        eq(r.referenceNumber, reference),
+        hasReference(r.referenceNumber, reference),
         exceptOf ? ne(r.txnNumber, exceptOf) : undefined,
       ),
     )

@@ -339,6 +339,18 @@ test('an e-wallet reference is reported as used only if the provider and the let
   expect(await exists('provider=gcash&ref=Ab%201', await shop.stranger())).toBe(false);
 });
 
+test.each([
+  ['5021 234 567890', '5021234567890', true],
+  ['5022234567890', '5022 234 567 890', true],
+  ['5023 234 567890', '502323456789', false],
+  ['504 1', '5041', false],
+  ['INV 50612345', 'INV50612345', false],
+])('after an e-wallet payment with the reference "%s", "%s" is used: %s', async (stored, typed, exists) => {
+  await till.post('/api/orders', saleOf({ paymentMethod: 'ewallet', ewalletProvider: 'GCash', ewalletRef: stored }));
+  const query = new URLSearchParams({ provider: 'GCash', ref: typed });
+  expect((await till.get(`/api/orders/check-ewallet-ref?${query}`)).body).toEqual({ exists });
+});
+
 test('a reprint is in the audit trail, and an invoice number is stored with its sale', async () => {
   const { id, refNumber } = (await till.post('/api/orders', saleOf())).body;
   const stranger = await shop.stranger();

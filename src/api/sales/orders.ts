@@ -11,6 +11,7 @@ import { timeZoneOf } from '../frame/localDays.ts';
 import { type Body, queryText, type RouteRequest } from '../frame/request.ts';
 import { type RouteResponse, refuse } from '../frame/response.ts';
 import { type Next, Router } from '../frame/router.ts';
+import { hasReference } from '../register/paymentReferences.ts';
 import { approveSale, createSale, findAbandonedSales, findStoredSale } from './createSale.ts';
 import { invoices } from './invoices.ts';
 import { orderRecord, saleWithLines } from './orderRecords.ts';
@@ -33,7 +34,7 @@ orders.get('/check-ewallet-ref', async (req, res) => {
       .where(
         and(
           belongsToAccount(req, t),
-          eq(t.ewalletRef, ref),
+          hasReference(t.ewalletRef, ref),
           eq(t.ewalletProvider, provider),
           notInArray(t.syncId, except),
         ),
