@@ -21,6 +21,8 @@ const price = (cart: CartItem[], promotions: Promotion[] = [], terms: Partial<Sa
 describe('the price of a unit', () => {
   const forThree = rule({ minQty: 3, discountType: 'fixed', discountValue: 20 });
   const forSix = rule({ minQty: 6, discountType: 'fixed', discountValue: 25 });
+  const forAll = rule({ discountValue: 5 });
+  const forGold = rule({ discountValue: 15, loyaltyTierRequirement: 'gold' });
   const hundredForThree = bundle({ minQty: 3, discountType: 'total', discountValue: 100 });
   const cases: [string, Promotion[], CartItem[], number[], LoyaltyTier?][] = [
     ['per cent off', [rule({ discountValue: 10 })], [line(1, 1)], [27]],
@@ -90,6 +92,8 @@ describe('the price of a unit', () => {
       [27],
       'gold',
     ],
+    ['the cheapest of two promotions for one quantity', [forAll, forGold], [line(1, 1)], [25.5], 'gold'],
+    ['a cheaper promotion that the customer may not have', [forAll, forGold], [line(1, 1)], [28.5], 'silver'],
     [
       'a promotion for silver, with a bronze member',
       [bundle({ discountValue: 10, loyaltyTierRequirement: 'silver' })],
