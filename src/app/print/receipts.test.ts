@@ -161,7 +161,7 @@ describe('a sales invoice', () => {
     expect(lines[9]).toBe('SI No: 0000000042');
     // The invoice shows the time of the sale, however late it is printed.
     expect(lines).toContain('Date 12/23/2026');
-    expect(lines.slice(lines.indexOf('TIN:') + 1, -4)).toEqual([
+    expect(lines.slice(lines.indexOf('TIN:') + 1, -3)).toEqual([
       '*Rice',
       '*2 × ₱50.00 ₱100.00',
       'Subtotal ₱132.00',

@@ -147,6 +147,7 @@ test('a reading lists its receipts, deducts refunds and ignores voided sales', (
     'Ending OR # C',
     '*NET SALES ₱400.00',
     'Voided (excluded above), 1 txn ₱1,000.00',
+    'VAT before refunds',
     'VAT (12% inclusive) ₱24.00',
     '*GRAND TOTAL ₱5,000.00',
   ]) {

@@ -54,7 +54,6 @@ ${receiptRowHtml('TOTAL AMOUNT DUE', birMoneyHtml(receipt.total), 'total')}
 ${paymentRows(receipt, birMoneyHtml, cashRows)}
 </table>
 ${kind === 'NON-VAT' && html`<div class="box"><b>THIS DOCUMENT IS NOT VALID FOR<br>CLAIM OF INPUT TAX</b></div>`}
-<p class="small apart">This invoice shall be valid for<br>FIVE (5) YEARS from the date of the permit.</p>
 <div class="rule"></div>
 <p class="small">Software: Orvek POS</p>
 ${info.vendorAccred && html`<p class="small">Vendor Accred: ${info.vendorAccred}</p>`}

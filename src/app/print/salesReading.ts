@@ -52,7 +52,7 @@ ${
 }
 
 function figureRows(reading: SessionReading, settings?: PosSettings): Markup {
-  const { voidCount, creditSales, utangPaymentsTotal } = reading;
+  const { voidCount, creditSales, utangPaymentsTotal, refundsTotal } = reading;
   const vat = `VAT (${Number(settings?.vatRate ?? 12)}% ${settings?.vatType === 'exclusive' ? 'exclusive' : 'inclusive'})`;
   const paid: Record<PaymentPart, Markup | false> = {
     cash: row('Cash', formatMoney(reading.cashSales)),
@@ -66,11 +66,11 @@ ${row('Ending OR #', reading.endRef)}
 ${row('Total Transactions', String(reading.transactionCount))}
 ${section('Session Sales')}
 ${row('Gross Sales', formatMoney(reading.grossSales))}
-${row('Less: Refunds', `-${formatMoney(reading.refundsTotal)}`)}
+${row('Less: Refunds', `-${formatMoney(refundsTotal)}`)}
 ${row('NET SALES', formatMoney(reading.netSales), 'strong')}
 ${voidCount > 0 && row(`Voided (excluded above), ${countOf(voidCount, 'txn')}`, formatMoney(reading.voidsTotal))}
 ${reading.takenBackOfEarlier !== 0 && row('Refunds/voids of earlier shifts', `-${formatMoney(reading.takenBackOfEarlier)}`)}
-${section('VAT Breakdown')}
+${section(refundsTotal === 0 ? 'VAT Breakdown' : 'VAT before refunds')}
 ${row('VATable Sales', formatMoney(reading.vatableSales))}
 ${row('VAT-Exempt Sales', formatMoney(reading.vatExemptSales))}
 ${row('Zero-Rated Sales', formatMoney(reading.zeroRatedSales))}
