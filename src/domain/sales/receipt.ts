@@ -76,13 +76,11 @@ export function saleReceipt(
   sale: CompletedSale,
   settings: Pick<PosSettings, 'storeName' | 'storeTin'> | undefined,
   cashierName?: string | null,
-  printedAt = new Date(),
 ): ReceiptData {
   const { order, totals, creditCustomer, loyaltyCustomer } = sale;
   return {
     ...storeHead(settings),
     ...storedReceiptFields(order),
-    dateStr: formatPrintedDateTime(printedAt),
     items: totals.lines.map(receiptItem),
     promoSaved: totals.promoSaved + totals.redemption + totals.tierDisc,
     itemDiscSaved: totals.itemDiscSaved,
@@ -112,6 +110,8 @@ export function saleReceipt(
 export function storedReceiptFields(order: Omit<Order, 'items'>) {
   return {
     refNumber: order.refNumber,
+    // This is the time of the store server or phone that stored the sale. The clock of a till's PC may be wrong.
+    dateStr: formatPrintedDateTime(order.createdAt),
     soldAt: order.createdAt,
     subtotal: order.subtotal,
     discountTotal: order.discountTotal,

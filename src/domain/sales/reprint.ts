@@ -11,7 +11,6 @@ export function reprintReceipt(order: Order, settings?: Partial<PosSettings>, pr
   return {
     ...storeHead(settings),
     ...storedReceiptFields(order),
-    dateStr: formatPrintedDateTime(order.createdAt),
     items: order.items.map(soldItem),
     ...savingsOf(order),
     vatRate: settings?.vatRate ?? 12,

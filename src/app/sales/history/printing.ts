@@ -63,11 +63,11 @@ async function stampedInvoice(order: Order, settings: PosSettings): Promise<BirI
 
 /** Prints the receipt of a refund. `refunded` has the returned quantities by line id. */
 export function printOrderRefundReceipt(
-  { refNumber, items }: Order,
+  { refNumber, items, refundedAt }: Order,
   refunded: ReadonlyMap<number, number>,
   refundTotal: number,
   settings?: PosSettings,
-  details?: Partial<Pick<RefundReceiptData, 'dateStr' | 'reprintStamp' | 'takenOffDebt'>>,
+  details?: Pick<RefundReceiptData, 'reprintStamp' | 'takenOffDebt'>,
 ): void {
   const lines = items.flatMap(({ id, productName: name, unitPrice }) => {
     const qty = refunded.get(id) ?? 0;
@@ -76,7 +76,7 @@ export function printOrderRefundReceipt(
   printRefundReceipt({
     storeName: settings?.storeName || 'Orvek POS',
     storeTin: settings?.storeTin || undefined,
-    dateStr: formatPrintedDateTime(new Date()),
+    dateStr: formatPrintedDateTime(refundedAt ?? new Date()),
     originalRefNumber: refNumber,
     items: lines,
     refundTotal,
@@ -87,9 +87,7 @@ export function printOrderRefundReceipt(
 /** Prints everything that was refunded of a sale so far, on one receipt. */
 export function reprintRefundReceipt(order: Order, settings?: PosSettings): void {
   const refunded = new Map(order.items.map(({ id, refundedQty }) => [id, refundedQty]));
-  const now = formatPrintedDateTime(new Date());
   printOrderRefundReceipt(order, refunded, order.refundedTotal, settings, {
-    dateStr: order.refundedAt ? formatPrintedDateTime(order.refundedAt) : now,
-    reprintStamp: { reprintedAt: now },
+    reprintStamp: { reprintedAt: formatPrintedDateTime(new Date()) },
   });
 }
