@@ -650,6 +650,15 @@ test('a cart can be changed by keyboard, and wholesale prices need a supervisor'
   await page.getByText('Sale Complete!').waitFor();
 });
 
+test('with Num Lock off, a digit of the number pad takes no goods out of the cart', async () => {
+  const { page } = await openTill();
+  await scan(page, NOODLES);
+  // Without Num Lock, this key sends a left arrow.
+  await page.keyboard.press('Numpad4');
+  await page.getByText('Num Lock is off. Press Num Lock, then type the number again.').waitFor();
+  expect(await lines(page)).toEqual(['1 × Instant Noodles']);
+});
+
 test('a wholesale price approved at the payment does not carry over to the next sale', async () => {
   const owner = await open.shop.signedIn();
   await owner.put('/api/settings', { requireApprovalForWholesale: true });
