@@ -13,6 +13,10 @@ test.each([
   ['1234567.50', 'other', {}, 'typed'],
   ['12345', 'other', {}, 'typed'],
   ['two words', 'other', {}, 'typed'],
+  // The QR code on the counter must not pay a sale by its Enter.
+  ['5912ALING NENA 6304A13F', 'text', {}, 'text'],
+  ['5912ALING NENA 6304A13F', 'other', {}, 'stray'],
+  ['aling nena pays friday', 'text', byHand, 'typed'],
   // A scan must not become the reason of a void.
   ['4800012345678', 'lines', {}, 'stray'],
   ['spoilage', 'lines', {}, 'typed'],

@@ -215,6 +215,9 @@ function keepFromPage(event: Event) {
  */
 type Kind = 'scans' | 'codes' | 'search' | 'text' | 'lines' | 'password' | 'other';
 
+/** The least length at which any text counts as a scan. The text of a QR code may have spaces and points. */
+const LEAST_FOR_QR_CODE = 20;
+
 /**
  * Decides what happens to a text that arrived at the speed of a scanner. "typed": it counts as typed by hand. "field":
  * the field takes it as a barcode. "text": it stays in the field as a part of its text. "stray": the field gets its old
@@ -231,7 +234,7 @@ export function placeOfScan(
   const takesScans = kind === 'scans' || kind === 'codes';
   const isShortBarcode =
     !is.isByHand && !is.isAmidTyping && (is.isKnown || is.isWanted || (takesScans && code.length > 2));
-  if (!isLikeBarcode(code) && !isShortBarcode) return 'typed';
+  if (!isLikeBarcode(code) && !isShortBarcode && code.length < LEAST_FOR_QR_CODE) return 'typed';
   if (takesScans) return 'field';
   if (is.isWanted) return 'stray';
   if (kind === 'search') return 'field';
