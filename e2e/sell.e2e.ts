@@ -492,6 +492,7 @@ test('each weighed pack is charged by its typed weight, and a letter begins the 
     { typed: 'onion⏎1.25⏎onion⏎1.85⏎onion⏎0.4⏎', cart: ['3.5 × Red Onions'] },
     { typed: '1.25*onion⏎1.85*onion⏎', cart: ['3.1 × Red Onions'] },
     { typed: 'onion⏎1.25⏎onion⏎⏎onion⏎0⏎', cart: ['2.25 × Red Onions'] },
+    { typed: 'onion⏎1/4⏎onion⏎1 1/2⏎', cart: ['1.75 × Red Onions'] },
     { typed: 'onion⏎1.25kg⏎noodles⏎', cart: ['1.25 × Red Onions', '1 × Instant Noodles'] },
     { typed: 'noodles⏎4⏎⏎4⏎', cart: ['4 × Instant Noodles'] },
     { typed: 'onion⏎⏎0.25⏎⏎0.25⏎', cart: ['0.25 × Red Onions'] },

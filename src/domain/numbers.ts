@@ -7,6 +7,8 @@ export function readNumber(text: string): number | undefined {
 export interface NumberRules {
   allowDecimal?: boolean;
   allowNegative?: boolean;
+  /** Accepts fractions, too, such as "1/4" and "1 1/2". */
+  allowSlash?: boolean;
 }
 
 /**
@@ -16,8 +18,9 @@ export interface NumberRules {
  */
 export function typedNumber(
   text: string,
-  { allowDecimal = true, allowNegative = false }: NumberRules = {},
+  { allowDecimal = true, allowNegative = false, allowSlash = false }: NumberRules = {},
 ): string | undefined {
+  if (allowSlash && /^(\d+ )?(\d+(\/\d*)?)?$/.test(text)) return text;
   const [, before, after, whole, rest = ''] = writtenAmount.exec(text) ?? [];
   const plain = whole ? (before || after ? '-' : '') + whole.replaceAll(',', '') + rest : text;
   const number = allowDecimal ? plain : plain.replace(/\..*/, '.');

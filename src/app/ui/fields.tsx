@@ -142,6 +142,7 @@ export function TextArea({ className, onChange, ...rest }: Control<'textarea'>) 
 export function NumberField({
   allowDecimal = true,
   allowNegative = false,
+  allowSlash = false,
   className,
   onChange,
   ...rest
@@ -155,7 +156,7 @@ export function NumberField({
       autoComplete="off"
       className={cx('money text-right', className)}
       onChange={(text) => {
-        const number = typed(typedNumber(text, { allowDecimal, allowNegative }));
+        const number = typed(typedNumber(text, { allowDecimal, allowNegative, allowSlash }));
         if (number !== undefined) onChange?.(number);
       }}
       {...marking}

@@ -68,6 +68,10 @@ describe('quantities', () => {
     ['is rounded up to whole pieces, even if half cases are sold', { allowHalfPack: true }, 'piece', '1.2', 2],
     ['is rounded up to whole cases', {}, 'wholesale', '2.3', 3],
     ['by weight is rounded to three decimals', { allowFraction: true }, 'piece', '0.3337', 0.334],
+    ['may be a fraction', { allowFraction: true }, 'piece', '1/4', 0.25],
+    ['may have a fraction', { allowHalfPack: true }, 'wholesale', '1 1/2', 1.5],
+    ['with an unfinished fraction is ignored', { allowFraction: true }, 'piece', '1 1/', 7],
+    ['divided by 0 is ignored', { allowFraction: true }, 'piece', '1/0', 7],
     ['of 0 is ignored', { allowFraction: true }, 'piece', '0.', 7],
     ['that is empty is ignored', {}, 'piece', '', 7],
   ] as const)('a typed quantity %s', (_, rest, priceType, typed, expected) => {

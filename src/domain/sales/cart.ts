@@ -102,8 +102,17 @@ export function setLineQuantity(
 ): CartItem[] {
   const line = cart.find((each) => each.cartKey === cartKey);
   if (!line) return cart;
-  const qty = withoutRoundingNoise(onTopOf + (sellableQuantity(line, readNumber(typed) ?? 0) || before));
+  const qty = withoutRoundingNoise(onTopOf + (sellableQuantity(line, readNumberOrFraction(typed) ?? 0) || before));
   return qty === line.qty ? cart : changeLine(cart, cartKey, () => ({ qty }));
+}
+
+/** Reads "2.5", "1/4" or "1 1/2". An unfinished fraction such as "1/" is undefined. */
+function readNumberOrFraction(typed: string): number | undefined {
+  const text = typed.trim();
+  if (!/[ /]/.test(text)) return readNumber(text);
+  const [, whole = 0, parts, all] = /^(?:(\d+) )?(\d+)\/(\d+)$/.exec(text) ?? [];
+  const quantity = Number(whole) + Number(parts) / Number(all);
+  return Number.isFinite(quantity) ? quantity : undefined;
 }
 
 function sellableQuantity(line: CartItem, quantity: number): number {
