@@ -1,4 +1,5 @@
 import { indexBarcodes, withoutLeadingZeros } from './catalog/barcodes.ts';
+import { plain } from './search.ts';
 
 /** The texts by which an entry of a list is found. */
 interface Searchable {
@@ -23,7 +24,7 @@ export function indexChoices<Item, Found extends Searchable>(
 ): ChoiceIndex<Item, Found> {
   const entries = items.map((item) => {
     const found = choice(item);
-    const codeText = found.findsPartOfCode ? (found.codes?.join('\n').toLowerCase() ?? '') : '';
+    const codeText = found.findsPartOfCode ? plain(found.codes?.join('\n') ?? '') : '';
     return { ...found, item, words: plain(`${found.name} ${found.note ?? ''}`), codeText };
   });
   return { entries, withCode: indexBarcodes(entries, ({ codes = [] }) => codes) };
@@ -66,11 +67,4 @@ export function matchesSearch(search: string, ...texts: (string | null | undefin
 /** The choices for filtering a list: its texts without duplicates, sorted. */
 export function distinctTexts(texts: readonly (string | null | undefined)[]): string[] {
   return [...new Set(texts)].filter((text): text is string => !!text).sort((one, other) => one.localeCompare(other));
-}
-
-/** Lower case without accents, so that "pena" finds "Peña". */
-function plain(text: string): string {
-  // Removing accents is slow, lists are long, and few texts have one.
-  const letters = /[^ -~]/.test(text) ? text.normalize('NFD').replace(/\p{M}/gu, '') : text;
-  return letters.toLowerCase();
 }

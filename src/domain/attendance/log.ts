@@ -3,6 +3,7 @@ import { groupedBy } from '../groups.ts';
 import { sum } from '../numbers.ts';
 import { computePayPeriod } from '../payroll/payPeriods.ts';
 import { type ChosenPeriod, type Days, periodDays } from '../period.ts';
+import { plain } from '../search.ts';
 import type { StaffUser } from '../store/staff.ts';
 import type { AttendanceRecord } from './records.ts';
 
@@ -86,9 +87,9 @@ function shiftLine(day: AttendanceDayGroup, record: AttendanceRecord, shift: num
 
 /** The records whose person or notes contain the text. */
 export function searchAttendance(records: readonly AttendanceRecord[], text: string): readonly AttendanceRecord[] {
-  const wanted = text.trim().toLowerCase();
+  const wanted = plain(text.trim());
   if (!wanted) return records;
-  return records.filter(({ userName, notes }) => `${userName}\n${notes ?? ''}`.toLowerCase().includes(wanted));
+  return records.filter(({ userName, notes }) => plain(`${userName}\n${notes ?? ''}`).includes(wanted));
 }
 
 /**

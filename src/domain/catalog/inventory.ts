@@ -1,4 +1,5 @@
 import { withoutRoundingNoise } from '../numbers.ts';
+import { plain } from '../search.ts';
 import { compareNames } from '../texts.ts';
 import { withoutLeadingZeros } from './barcodes.ts';
 import { allBarcodes, type ProductRecord } from './products.ts';
@@ -19,9 +20,9 @@ export interface InventoryFilter {
 export function indexProducts(products: readonly ProductRecord[]): CatalogueEntry[] {
   return products
     .map((product) => {
-      const name = product.name.toLowerCase();
-      const description = product.description?.toLowerCase() ?? '';
-      const barcodes = allBarcodes(product).join('\n').toLowerCase();
+      const name = plain(product.name);
+      const description = plain(product.description ?? '');
+      const barcodes = plain(allBarcodes(product).join('\n'));
       return { product, name, description, barcodes, everything: [name, description, barcodes].join('\n') };
     })
     .sort((a, b) => compareNames(a.product, b.product));
@@ -44,7 +45,7 @@ export function findProducts(
   { text, categoryId, supplierId, stock }: InventoryFilter,
   stockOf: (product: ProductRecord) => number,
 ): ProductRecord[] {
-  const wanted = withoutLeadingZeros(text.toLowerCase());
+  const wanted = withoutLeadingZeros(plain(text));
   const words = wanted.split(/\s+/).filter(Boolean);
   const [firstWord = ''] = words;
   const hasWords = (where: string) => words.every((word) => where.includes(word));

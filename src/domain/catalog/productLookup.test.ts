@@ -15,6 +15,7 @@ const product = (
 const products = [
   product('Soy Sauce 1L', ['4800016000123']),
   product('Soy Sauce 500ml', ['A-77']),
+  product('Piña Juice 1.5 L', ['NIÑO-1']),
   product('Fish Sauce', [], ['4800016000444'], ['14800016000441']),
 ];
 
@@ -26,6 +27,8 @@ test.each([
   ['4800016000444', ['Fish Sauce']],
   ['14800016000441', ['Fish Sauce']],
   ['sauce 0123', []],
+  ['pina', ['Piña Juice 1.5 L']],
+  ['niño', ['Piña Juice 1.5 L']],
   [' ', []],
 ])('%j finds %j', (text, names) => {
   expect(lookUpProducts(products, text).map(({ name }) => name)).toEqual(names);

@@ -1,3 +1,4 @@
+import { plain } from '../search.ts';
 import { barcodeKey } from './barcodes.ts';
 import { allBarcodes, type Barcodes, type ProductRecord } from './products.ts';
 
@@ -7,14 +8,14 @@ export function lookUpProducts<P extends Barcodes & Pick<ProductRecord, 'name'>>
   text: string,
   most = 60,
 ): P[] {
-  const wanted = barcodeKey(text);
+  const wanted = plain(barcodeKey(text));
   const words = wanted.split(/\s+/).filter(Boolean);
   const found: P[] = [];
   if (!wanted) return found;
   for (const product of products) {
-    const name = product.name.toLowerCase();
+    const name = plain(product.name);
     const isFound =
-      words.every((word) => name.includes(word)) || allBarcodes(product).join('\n').toLowerCase().includes(wanted);
+      words.every((word) => name.includes(word)) || plain(allBarcodes(product).join('\n')).includes(wanted);
     if (isFound && found.push(product) === most) break;
   }
   return found;

@@ -1,4 +1,5 @@
 import type { RegisterExpenseRow } from '../register/register.ts';
+import { plain } from '../search.ts';
 
 export interface ExpenseFilter {
   search: string;
@@ -20,7 +21,7 @@ export function listedExpenses(
   expenses: readonly RegisterExpenseRow[],
   { search, category, status }: ExpenseFilter,
 ): RegisterExpenseRow[] {
-  const wanted = search.trim().toLowerCase();
+  const wanted = plain(search.trim());
   return expenses.filter(
     (expense) =>
       !expense.convertedToPoId &&
@@ -32,4 +33,4 @@ export function listedExpenses(
 }
 
 const textOf = ({ category, recipient, note, salesInvoiceNumber, cashierName }: RegisterExpenseRow): string =>
-  [category, recipient, note, salesInvoiceNumber, cashierName].filter(Boolean).join(' ').toLowerCase();
+  plain([category, recipient, note, salesInvoiceNumber, cashierName].filter(Boolean).join(' '));

@@ -1,6 +1,7 @@
 import { useMemo, useRef, useState } from 'react';
 import { allBarcodes, type ProductRecord } from '../../../domain/catalog/products.ts';
 import type { Promotion } from '../../../domain/catalog/promotions.ts';
+import { plain } from '../../../domain/search.ts';
 import { Page } from '../../shell/page.tsx';
 import { refresh } from '../../shell/queries.ts';
 import { SectionTour } from '../../shell/tours/sectionTour.tsx';
@@ -40,7 +41,8 @@ export default function PromotionsPage() {
       </div>
       <Loaded query={promotions} failed="Couldn't load the promotions">
         {(rules) => {
-          const shown = rules.filter((rule) => isMatch(rule, text.trim().toLowerCase(), known));
+          const wanted = plain(text.trim());
+          const shown = rules.filter((rule) => isMatch(rule, wanted, known));
           if (rules.length === 0) {
             return (
               <Empty icon="🎁" title="No promotions yet">
@@ -118,5 +120,5 @@ function isMatch(rule: Promotion, wanted: string, products: ReadonlyMap<number, 
     rule.kind === 'bundle' ? [rule.bundleName, ...(rule.bundleProducts ?? []).map(({ name }) => name)] : [];
   const product = products.get(rule.productId);
   const barcodes = product && allBarcodes(product).join('\n');
-  return [rule.productName, ...inBundle, barcodes].some((text) => text?.toLowerCase().includes(wanted)) || !wanted;
+  return [rule.productName, ...inBundle, barcodes].some((text) => text && plain(text).includes(wanted)) || !wanted;
 }

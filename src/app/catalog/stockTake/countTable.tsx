@@ -3,6 +3,7 @@ import { flushSync } from 'react-dom';
 import { stockText } from '../../../domain/catalog/stockSummary.ts';
 import { type StockTakeProductRow, stockVariance } from '../../../domain/catalog/stockTakes.ts';
 import { readNumber } from '../../../domain/numbers.ts';
+import { plain } from '../../../domain/search.ts';
 import {
   type Column,
   cx,
@@ -41,9 +42,9 @@ export function StockTakeCountTable({
   const [chosen, setChosen] = useState<ReadonlySet<number>>();
   const { data: withBarcode } = useBarcodeIndex();
   const found = useMemo(() => {
-    const wanted = text.trim().toLowerCase();
+    const wanted = plain(text.trim());
     const scanned = new Set(withBarcode?.(text).map(({ id }) => id));
-    const isFound = ({ id, name }: StockTakeProductRow) => name.toLowerCase().includes(wanted) || scanned.has(id);
+    const isFound = ({ id, name }: StockTakeProductRow) => plain(name).includes(wanted) || scanned.has(id);
     return products.filter((product) => (chosen?.has(product.id) ?? true) && isFound(product));
   }, [products, text, chosen, withBarcode]);
   const columns = useMemo(() => columnsOf(counts, isOpen), [counts, isOpen]);

@@ -1,5 +1,6 @@
 import { barcodeKey, indexBarcodes } from '../../../domain/catalog/barcodes.ts';
 import { allBarcodes, type PriceType, type ProductRecord } from '../../../domain/catalog/products.ts';
+import { plain } from '../../../domain/search.ts';
 
 /** The products of the till, ready to be searched and scanned. */
 export interface Catalogue {
@@ -19,9 +20,10 @@ interface ScannedProduct {
 
 export function indexCatalogue(all: readonly ProductRecord[]): Catalogue {
   const products = all.filter((product) => !product.isContainerDeposit);
-  const texts = products.map((product) => ({
-    name: product.name.toLowerCase(),
-    barcodes: `\n${allBarcodes(product).join('\n').toLowerCase()}\n`,
+  const entries = products.map((product) => ({
+    product,
+    name: plain(product.name),
+    barcodes: `\n${plain(allBarcodes(product).join('\n'))}\n`,
   }));
   const withBarcode = indexBarcodes(offersOf(products), ({ barcodes }) => barcodes);
   let last = { text: '', found: products };
@@ -29,17 +31,16 @@ export function indexCatalogue(all: readonly ProductRecord[]): Catalogue {
   return {
     products,
     find(text) {
-      const wanted = barcodeKey(text);
+      const wanted = plain(barcodeKey(text));
       if (!wanted) return products;
       if (wanted !== last.text) {
         const words = wanted.split(/\s+/);
         // One or two digits must match a whole barcode, because many barcodes contain them.
         const code = /^\d{1,2}$/.test(wanted) ? `\n${wanted}\n` : wanted;
-        const found = products.filter((_, at) => {
-          const { name, barcodes } = texts[at]!;
-          return words.every((word) => name.includes(word)) || barcodes.includes(code);
-        });
-        last = { text: wanted, found };
+        const found = entries.filter(
+          ({ name, barcodes }) => words.every((word) => name.includes(word)) || barcodes.includes(code),
+        );
+        last = { text: wanted, found: found.map(({ product }) => product) };
       }
       return last.found;
     },

@@ -30,6 +30,7 @@ const catalogue = indexCatalogue([
   product(12, 'Coffee', { barcodes: ['4800024000031 (new)'] }),
   product(13, 'Noodles, carton', { wholesaleBarcodes: ['14800016000025'] }),
   product(14, 'Milk, carton', { barcodes: ['14800077000016'] }),
+  product(15, 'Piña Juice 1.5 L', { barcodes: ['NIÑO-1'] }),
   product(4, 'Cola crate', { barcodes: ['4800044'], isContainerDeposit: true }),
 ]);
 
@@ -52,6 +53,8 @@ test.each([
   ['1.5 COLA', 'piece', '1 piece of 1'],
   ['0*cola', 'piece', '1 piece of 1'],
   ['00011', 'piece', '1 piece of 1'],
+  ['PINA', 'piece', '1 piece of 15'],
+  ['niño', 'piece', '1 piece of 15'],
   ['240ml', 'wholesale', '"Cola 240ml" is retail-only — switch to Retail (F3) to add it.'],
   ['rice', 'piece', '"Rice per case" is wholesale-only — switch to Wholesale (F4) to add it.'],
   ['4800055', 'piece', '"Candles" has no price yet — set one in Inventory.'],
