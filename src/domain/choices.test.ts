@@ -18,6 +18,7 @@ test.each([
   ['12345', ['Lorna Magbanua']],
   ['1234', []],
   ['789', ['Nena']],
+  ['09195550129', ['Mang Lorenzo']],
   ['Lot-5', ['Nena']],
 ])('"%s" finds %j', (text, names) => {
   expect(findChoices(index, text).map(({ name }) => name)).toEqual(names);

@@ -1,5 +1,5 @@
 import { indexBarcodes, withoutLeadingZeros } from './catalog/barcodes.ts';
-import { plain } from './search.ts';
+import { findLoosely, plain } from './search.ts';
 
 /** The texts by which an entry of a list is found. */
 interface Searchable {
@@ -40,12 +40,14 @@ export function findChoices<Item, Found extends Searchable>(
 ) {
   const [scanned] = withCode(text);
   if (scanned) return [scanned];
-  const typed = withoutLeadingZeros(plain(text.trim()));
-  if (!typed) return entries;
+  const wanted = plain(text.trim());
+  if (!wanted) return entries;
+  const typed = withoutLeadingZeros(wanted);
   const words = typed.split(/\s+/);
   const found = entries.filter(
     ({ words: known, codeText }) => words.every((word) => known.includes(word)) || codeText.includes(typed),
   );
+  if (found.length === 0) return findLoosely(entries, wanted, (entry) => entry.words);
   return [
     ...found.filter((entry) => entry.words.startsWith(typed)),
     ...found.filter((entry) => !entry.words.startsWith(typed)),
@@ -55,7 +57,9 @@ export function findChoices<Item, Found extends Searchable>(
 /** The first 30 names that contain the typed text, without duplicates. An empty text matches every name. */
 export function suggestionsFor(names: readonly string[], typed: string): string[] {
   const wanted = plain(typed.trim());
-  return [...new Set(names)].filter((name) => name && plain(name).includes(wanted)).slice(0, 30);
+  const all = [...new Set(names)];
+  const found = all.filter((name) => name && plain(name).includes(wanted));
+  return (found.length > 0 ? found : findLoosely(all, wanted, plain)).slice(0, 30);
 }
 
 /** Whether one of the texts contains the search text. An empty search matches everything. */

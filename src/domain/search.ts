@@ -8,3 +8,53 @@ export function plain(text: string): string {
   const letters = /[\u0080-\uffff]/.test(text) ? text.normalize('NFD').replace(/\p{M}/gu, '') : text;
   return letters.toLowerCase();
 }
+
+/**
+ * Finds names that differ from the typed text only in spaces, hyphens, apostrophes and dots, such as "1.5 L" for "1.5l".
+ * Call `findLoosely` only if a search finds nothing, so that all other searches keep their results. The names and the
+ * typed text must be `plain`.
+ */
+export function findLoosely<Item>(items: readonly Item[], typed: string, nameOf: (item: Item) => string): Item[] {
+  const words = wordsOf(typed).map(beginningWith);
+  if (words.length === 0) return [];
+  // Search all names as one text first. That is far faster, and mostly there is nothing to find.
+  const allNames = joinedNames.get(items) ?? items.map(nameOf).join('\n');
+  joinedNames.set(items, allNames);
+  if (words.some((word) => !word.test(allNames))) return [];
+  return items.filter((item) => {
+    const name = nameOf(item);
+    return words.every((word) => word.test(name));
+  });
+}
+
+/** Caches the names of each list for the next key. */
+const joinedNames = new WeakMap<readonly unknown[], string>();
+
+/** The words of a typed text. "1 1/2" is one word. Signs that `beginningWith` ignores, such as a lone "-", are none. */
+const wordsOf = (typed: string): string[] =>
+  typed.match(/(?:\b\d\s)?\d+\/\d\S*|\S+/g)?.filter((word) => /[^'’-]/.test(word)) ?? [];
+
+/**
+ * Matches names in which a word or number begins with the typed word. Digits must stand together, because "15" is not
+ * "1.5". Only a number of seven digits or more may be split, as people write phone numbers.
+ */
+function beginningWith(word: string): RegExp {
+  const parts = word.match(/\d+(?:[\s.,/-]\d+)*|[^'’-]/g) ?? [];
+  const patterns = parts.map((part) => {
+    const digits = part.replace(/\D/g, '');
+    if (digits.length >= 7) return [...digits].join(GAP);
+    return part.replace(/[.*+?^${}()|[\]\\]/g, '\\$&').replace(/[\s-]/g, '[\\s-]');
+  });
+  const start = /^\d+\//.test(word) ? FRACTION_START : /^\d/.test(word) ? NUMBER_START : WORD_START;
+  return new RegExp(start + patterns.join(GAP), 'm');
+}
+
+/** What a name may have between two typed characters. */
+const GAP = "\\.?[\\s'’-]*";
+
+// Older iPhones can't read a lookbehind, so these patterns match the character before the word, too.
+const WORD_START = '(?:^|[^a-z\\d])';
+/** No number begins at the "5" of "2.5". */
+const NUMBER_START = '(?:^|[^\\d.,/])';
+/** No number begins at the "1/2" of "1 1/2". But "90 1/2" has two numbers: the angle of a pipe and its size. */
+const FRACTION_START = '(?:^|[^\\d.,/\\s-]|(?:^|\\D|\\d\\d)[\\s-])';

@@ -16,6 +16,8 @@ test.each<[Partial<InventoryFilter>, string[]]>([
   [{ text: 'rice 5kg' }, ['5KG Premium Rice']],
   [{ text: 'SOUR sweet' }, ['Ítem 1']],
   [{ text: 'item 1' }, ['Ítem 1', 'Item 10']],
+  [{ text: 'rice 5 kg' }, ['5KG Premium Rice']],
+  [{ text: 'item10', stock: 'zero' }, ['Item 10']],
   [{ text: '00-a' }, ['Item 10']],
   [{ text: '00-a ' }, []],
   [{ text: '777' }, ['item 2']],

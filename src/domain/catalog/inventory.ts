@@ -1,5 +1,5 @@
 import { withoutRoundingNoise } from '../numbers.ts';
-import { plain } from '../search.ts';
+import { findLoosely, plain } from '../search.ts';
 import { compareNames } from '../texts.ts';
 import { withoutLeadingZeros } from './barcodes.ts';
 import { allBarcodes, type ProductRecord } from './products.ts';
@@ -50,18 +50,22 @@ export function findProducts(
   const [firstWord = ''] = words;
   const hasWords = (where: string) => words.every((word) => where.includes(word));
   const matchesStock = stockFilters[stock];
+  const isChosen = (product: ProductRecord) =>
+    (categoryId === undefined || product.categoryId === categoryId) &&
+    (supplierId === undefined || product.supplierId === supplierId) &&
+    (!matchesStock || matchesStock(stockOf(product)));
   const found: ProductRecord[] = [];
   for (const { product, name, description, barcodes, everything } of catalogue) {
     // The first word alone rules out most entries. Read the product itself as late as possible, because that takes most
     // of the time in a list of thousands.
     if (!everything.includes(firstWord)) continue;
     if (wanted && !hasWords(name) && !barcodes.includes(wanted) && !hasWords(description)) continue;
-    if (categoryId !== undefined && product.categoryId !== categoryId) continue;
-    if (supplierId !== undefined && product.supplierId !== supplierId) continue;
-    if (matchesStock && !matchesStock(stockOf(product))) continue;
-    found.push(product);
+    if (isChosen(product)) found.push(product);
   }
-  return found;
+  if (found.length > 0) return found;
+  return findLoosely(catalogue, wanted, (entry) => entry.name)
+    .map(({ product }) => product)
+    .filter(isChosen);
 }
 
 const stockFilters: Record<StockFilter, ((stock: number) => boolean) | undefined> = {

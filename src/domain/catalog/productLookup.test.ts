@@ -29,6 +29,7 @@ test.each([
   ['sauce 0123', []],
   ['pina', ['Piña Juice 1.5 L']],
   ['niño', ['Piña Juice 1.5 L']],
+  ['juice 1.5l', ['Piña Juice 1.5 L']],
   [' ', []],
 ])('%j finds %j', (text, names) => {
   expect(lookUpProducts(products, text).map(({ name }) => name)).toEqual(names);

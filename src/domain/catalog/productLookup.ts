@@ -1,4 +1,4 @@
-import { plain } from '../search.ts';
+import { findLoosely, plain } from '../search.ts';
 import { barcodeKey } from './barcodes.ts';
 import { allBarcodes, type Barcodes, type ProductRecord } from './products.ts';
 
@@ -18,5 +18,6 @@ export function lookUpProducts<P extends Barcodes & Pick<ProductRecord, 'name'>>
       words.every((word) => name.includes(word)) || plain(allBarcodes(product).join('\n')).includes(wanted);
     if (isFound && found.push(product) === most) break;
   }
-  return found;
+  if (found.length > 0) return found;
+  return findLoosely(products, wanted, ({ name }) => plain(name)).slice(0, most);
 }

@@ -3,7 +3,7 @@ import { flushSync } from 'react-dom';
 import { stockText } from '../../../domain/catalog/stockSummary.ts';
 import { type StockTakeProductRow, stockVariance } from '../../../domain/catalog/stockTakes.ts';
 import { readNumber } from '../../../domain/numbers.ts';
-import { plain } from '../../../domain/search.ts';
+import { findLoosely, plain } from '../../../domain/search.ts';
 import {
   type Column,
   cx,
@@ -44,8 +44,9 @@ export function StockTakeCountTable({
   const found = useMemo(() => {
     const wanted = plain(text.trim());
     const scanned = new Set(withBarcode?.(text).map(({ id }) => id));
-    const isFound = ({ id, name }: StockTakeProductRow) => plain(name).includes(wanted) || scanned.has(id);
-    return products.filter((product) => (chosen?.has(product.id) ?? true) && isFound(product));
+    const listed = chosen ? products.filter(({ id }) => chosen.has(id)) : products;
+    const found = listed.filter((product) => plainName(product).includes(wanted) || scanned.has(product.id));
+    return found.length > 0 ? found : findLoosely(listed, wanted, plainName);
   }, [products, text, chosen, withBarcode]);
   const columns = useMemo(() => columnsOf(counts, isOpen), [counts, isOpen]);
   const phone = useMemo(() => blockOf(counts, isOpen), [counts, isOpen]);
@@ -119,6 +120,8 @@ export function StockTakeCountTable({
     </>
   );
 }
+
+const plainName = ({ name }: StockTakeProductRow) => plain(name);
 
 const tests: Record<Shown, ((product: StockTakeProductRow, counts: SessionCounts) => boolean) | undefined> = {
   all: undefined,

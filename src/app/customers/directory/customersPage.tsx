@@ -2,7 +2,7 @@ import { ArrowLeft, UserRound } from 'lucide-react';
 import { useMemo, useRef, useState } from 'react';
 import { type Customer, totalReceivables } from '../../../domain/customers/customers.ts';
 import { formatMoney } from '../../../domain/money.ts';
-import { plain } from '../../../domain/search.ts';
+import { findLoosely, plain } from '../../../domain/search.ts';
 import { LEDGERS_PENDING, useLedgersPending } from '../../register/firstSync.ts';
 import { ViewOnlyBanner } from '../../register/viewOnlyBanner.tsx';
 import { useAuth } from '../../shell/auth.ts';
@@ -202,5 +202,7 @@ function Total({ customers }: { customers: Customer[] | undefined }) {
 function findCustomers(customers: Customer[], text: string): Customer[] {
   const wanted = plain(text.trim());
   if (!wanted) return customers;
-  return customers.filter(({ name, phone }) => plain(`${name}\n${phone}`).includes(wanted));
+  const textOf = ({ name, phone }: Customer) => plain(`${name}\n${phone}`);
+  const found = customers.filter((customer) => textOf(customer).includes(wanted));
+  return found.length > 0 ? found : findLoosely(customers, wanted, textOf);
 }

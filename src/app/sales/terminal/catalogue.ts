@@ -1,6 +1,6 @@
 import { barcodeKey, indexBarcodes } from '../../../domain/catalog/barcodes.ts';
 import { allBarcodes, type PriceType, type ProductRecord } from '../../../domain/catalog/products.ts';
-import { plain } from '../../../domain/search.ts';
+import { findLoosely, plain } from '../../../domain/search.ts';
 
 /** The products of the till, ready to be searched and scanned. */
 export interface Catalogue {
@@ -40,7 +40,8 @@ export function indexCatalogue(all: readonly ProductRecord[]): Catalogue {
         const found = entries.filter(
           ({ name, barcodes }) => words.every((word) => name.includes(word)) || barcodes.includes(code),
         );
-        last = { text: wanted, found: found.map(({ product }) => product) };
+        const listed = found.length > 0 ? found : findLoosely(entries, wanted, ({ name }) => name);
+        last = { text: wanted, found: listed.map(({ product }) => product) };
       }
       return last.found;
     },

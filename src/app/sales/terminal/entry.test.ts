@@ -55,6 +55,8 @@ test.each([
   ['00011', 'piece', '1 piece of 1'],
   ['PINA', 'piece', '1 piece of 15'],
   ['niño', 'piece', '1 piece of 15'],
+  ['juice 1.5l', 'piece', '1 piece of 15'],
+  ['juice 15', 'piece', 'No product found for "juice 15".'],
   ['240ml', 'wholesale', '"Cola 240ml" is retail-only — switch to Retail (F3) to add it.'],
   ['rice', 'piece', '"Rice per case" is wholesale-only — switch to Wholesale (F4) to add it.'],
   ['4800055', 'piece', '"Candles" has no price yet — set one in Inventory.'],
