@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { findLoosely, plain } from './search.ts';
+import { findLoosely, plain, withSizeFirst } from './search.ts';
 
 test.each([
   ['1.5l', 'Cola 1.5 L'],
@@ -32,4 +32,17 @@ test.each([
   ['-', 'Coca-Cola'],
 ])('"%s" does not find %s', (typed, name) => {
   expect(findLoosely([name], plain(typed), plain)).toEqual([]);
+});
+
+const medicines = ['Bisoprolol 2.5mg', 'Bisoprolol 15mg', 'Bisoprolol 5mg'];
+const pipes = ['Elbow 1 1/2"', 'Elbow 90 1/2"', 'Elbow 1/2"'];
+test.each([
+  ['bisoprolol 5mg', medicines, ['Bisoprolol 5mg', 'Bisoprolol 2.5mg', 'Bisoprolol 15mg']],
+  ['elbow 1/2', pipes, ['Elbow 90 1/2"', 'Elbow 1/2"', 'Elbow 1 1/2"']],
+  ['elbow 1 1/2', ['Elbow 11 1/2"', 'Elbow 1 1/2"'], ['Elbow 1 1/2"', 'Elbow 11 1/2"']],
+  // Without a word, the digits may belong to a barcode.
+  ['5', medicines, medicines],
+  ['1 5', medicines, medicines],
+])('the search "%s" sorts %j', (typed, names, sorted) => {
+  expect(withSizeFirst(names, plain(typed), plain)).toEqual(sorted);
 });

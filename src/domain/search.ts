@@ -30,6 +30,30 @@ export function findLoosely<Item>(items: readonly Item[], typed: string, nameOf:
 /** Caches the names of each list for the next key. */
 const joinedNames = new WeakMap<readonly unknown[], string>();
 
+/**
+ * Moves items to the front if the typed size begins a number in their names, because "5mg" is also a part of "2.5mg", and
+ * Enter takes the first item. A text without a word moves nothing, because its digits may belong to a barcode. Nor does a
+ * text that finds over a thousand items, because each key would take longer, and people type on. The names and the typed
+ * text must be `plain`.
+ */
+export function withSizeFirst<Item>(
+  found: readonly Item[],
+  typed: string,
+  nameOf: (item: Item) => string,
+): readonly Item[] {
+  if (found.length > 1000) return found;
+  const words = wordsOf(typed);
+  const sizes = words.filter((word) => /^\d/.test(word));
+  if (sizes.length === 0 || words.length === 1 || !/[a-z]/.test(typed)) return found;
+  const numbers = sizes.map(beginningWith);
+  const [first, others]: [Item[], Item[]] = [[], []];
+  for (const item of found) {
+    const name = nameOf(item);
+    (numbers.every((number) => number.test(name)) ? first : others).push(item);
+  }
+  return [...first, ...others];
+}
+
 /** The words of a typed text. "1 1/2" is one word. Signs that `beginningWith` ignores, such as a lone "-", are none. */
 const wordsOf = (typed: string): string[] =>
   typed.match(/(?:\b\d\s)?\d+\/\d\S*|\S+/g)?.filter((word) => /[^'’-]/.test(word)) ?? [];

@@ -31,6 +31,8 @@ const catalogue = indexCatalogue([
   product(13, 'Noodles, carton', { wholesaleBarcodes: ['14800016000025'] }),
   product(14, 'Milk, carton', { barcodes: ['14800077000016'] }),
   product(15, 'Piña Juice 1.5 L', { barcodes: ['NIÑO-1'] }),
+  product(16, 'Bisoprolol 2.5mg'),
+  product(17, 'Bisoprolol 5mg'),
   product(4, 'Cola crate', { barcodes: ['4800044'], isContainerDeposit: true }),
 ]);
 
@@ -57,6 +59,7 @@ test.each([
   ['niño', 'piece', '1 piece of 15'],
   ['juice 1.5l', 'piece', '1 piece of 15'],
   ['juice 15', 'piece', 'No product found for "juice 15".'],
+  ['bisoprolol 5mg', 'piece', '1 piece of 17'],
   ['240ml', 'wholesale', '"Cola 240ml" is retail-only — switch to Retail (F3) to add it.'],
   ['rice', 'piece', '"Rice per case" is wholesale-only — switch to Wholesale (F4) to add it.'],
   ['4800055', 'piece', '"Candles" has no price yet — set one in Inventory.'],
