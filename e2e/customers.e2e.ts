@@ -18,7 +18,7 @@ beforeAll(async () => {
 afterAll(() => open.close());
 
 test('a sale on credit needs no mouse, and the customer can pay all of it later', async () => {
-  await owner.post('/api/customers', { name: 'Aling Nena', phone: '0916' });
+  await owner.post('/api/customers', { name: 'Aling Nena', phone: '0916 555 0123' });
   const page = await till();
   await enter(page.getByLabel('Disc %'), '10');
   await scan(page, RICE);
@@ -44,8 +44,12 @@ test('a sale on credit needs no mouse, and the customer can pay all of it later'
   await typeSlowly(page, 'Mang Ben');
   await page.getByText('No customer named "Mang Ben" — add them now?').waitFor();
   await page.keyboard.press('Enter');
-  await typeSlowly(page, '0917');
+  // He has the phone number of another customer. Enter doesn't add him, because he may be the same person.
+  // So many digits would count as a scan if they came faster.
+  await page.keyboard.type('+639165550123', { delay: 100 });
   await page.keyboard.press('Enter');
+  await page.getByText('This phone number belongs to Aling Nena.').waitFor();
+  await page.getByRole('button', { name: '+ Add "Mang Ben" as new customer' }).click();
   await page.getByText('After this sale: ₱48.83').waitFor();
   // A scan into the search keeps the chosen customer, also while the list is open and the field is empty.
   await page.getByRole('combobox', { name: 'Customer (search' }).click();
@@ -81,7 +85,11 @@ test('a sale on credit needs no mouse, and the customer can pay all of it later'
   expect(await page.getByRole('option').count()).toBe(0);
   await page.keyboard.press('Enter');
   await page.getByText('Sale Complete!').waitFor();
-  expect(await customer('Mang Ben')).toMatchObject({ balance: 48.83, phone: '0917', loyaltyPointsBalance: 48 });
+  expect(await customer('Mang Ben')).toMatchObject({
+    balance: 48.83,
+    phone: '+639165550123',
+    loyaltyPointsBalance: 48,
+  });
 
   await page.goto('/customers');
   await page.getByText('Mang Ben').click();

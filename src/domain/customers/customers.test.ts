@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { parseInstant } from '../dates.ts';
-import { customerDueStatus } from './customers.ts';
+import { customerDueStatus, customersWithPhone } from './customers.ts';
 
 test.each([
   ['2026-12-23T23:59', 'ok'],
@@ -12,4 +12,15 @@ test.each([
   const customer = { balance: 50, nextDueDate: '2026-12-27T00:00:00.000Z' };
   expect(customerDueStatus(customer, parseInstant(now))).toBe(status);
   expect(customerDueStatus({ ...customer, balance: 0 }, parseInstant(now))).toBeUndefined();
+});
+
+test.each([
+  ['+63 917-555 0123', ['0917 555 0123']],
+  ['917 555 0123', ['0917 555 0123']],
+  ['0917 555 0124', []],
+  // People type "0917" for somebody without a phone.
+  ['0917', []],
+])('customers with the phone number %s: %j', (typed, found) => {
+  const customers = [{ phone: '0917 555 0123' }, { phone: '0917' }];
+  expect(customersWithPhone(customers, typed).map(({ phone }) => phone)).toEqual(found);
 });

@@ -112,6 +112,17 @@ export function customerDueStatus(
   return left < 0 ? 'overdue' : left <= 3 ? 'near' : 'ok';
 }
 
+/**
+ * The customers with this phone number, because a new customer may be an old one under a nickname. The last ten digits
+ * are compared, so that "0917…" is "+63 917…". A shorter number matches nobody.
+ */
+export function customersWithPhone<C extends Pick<Customer, 'phone'>>(customers: readonly C[], phone: string): C[] {
+  const wanted = lastDigits(phone);
+  return wanted.length < 10 ? [] : customers.filter((customer) => lastDigits(customer.phone) === wanted);
+}
+
+const lastDigits = (phone: string): string => phone.replace(/\D/g, '').slice(-10);
+
 type Entry = Pick<CustomerLedgerEntry, 'type' | 'amount' | 'orderId'>;
 
 /**

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
-import { balanceText, type Customer, debtAfter } from '../../../../domain/customers/customers.ts';
+import { balanceText, type Customer, customersWithPhone, debtAfter } from '../../../../domain/customers/customers.ts';
 import { todayLocalDate } from '../../../../domain/dates.ts';
 import { formatMoney } from '../../../../domain/money.ts';
 import { createCustomer, useCustomers } from '../../../customers/api.ts';
@@ -89,7 +89,7 @@ export function CreditCustomer({
               }
               onType?.(text);
             }}
-            addNew={(name, take) => <NewCustomer key={name} name={name} onAdded={take} />}
+            addNew={(name, take) => <NewCustomer key={name} name={name} customers={customers} onAdded={take} />}
           />
         </Field>
       </div>
@@ -179,10 +179,20 @@ function Debt({ customer, amount, onChange }: { customer: Customer; amount: numb
 }
 
 /** Adds a customer with only a name and phone number. */
-function NewCustomer({ name, onAdded }: { name: string; onAdded: (customer: Customer) => void }) {
+function NewCustomer({
+  name,
+  customers,
+  onAdded,
+}: {
+  name: string;
+  customers: readonly Customer[];
+  onAdded: (customer: Customer) => void;
+}) {
   const [phone, setPhone] = useState('');
   const { isBusy, error, act, forgetError } = useAct();
   const obstacle = !phone.trim() && 'Name and phone are required.';
+  // While the customer is being added, the list may already contain them.
+  const owners = isBusy ? [] : customersWithPhone(customers, phone);
   const add = () =>
     act(async (syncId) => {
       const customer = await createCustomer({ syncId, name, phone: phone.trim() });
@@ -207,10 +217,17 @@ function NewCustomer({ name, onAdded }: { name: string; onAdded: (customer: Cust
             if (!isConfirming(event.nativeEvent)) return;
             // This Enter must not confirm the payment dialog around the field.
             event.preventDefault();
-            if (!obstacle) void add();
+            // Enter adds nobody whose number is known, because it would be pressed before the notice is read. The button
+            // does, because families share phones.
+            if (!obstacle && owners.length === 0) void add();
           }}
         />
       </Field>
+      {owners.length > 0 && (
+        <Notice tone="Amber" role="status">
+          {`This phone number belongs to ${owners.map((owner) => owner.name).join(', ')}. If it is the same person, search for that name above. If not, press the button below.`}
+        </Notice>
+      )}
       {error && <ErrorLine>{error}</ErrorLine>}
       <Button className="w-full" obstacle={obstacle} busy={isBusy && 'Adding…'} onClick={add}>
         {`+ Add "${name}" as new customer`}
