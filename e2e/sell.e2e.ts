@@ -124,6 +124,25 @@ test('a sale whose answer was lost is stored once', async () => {
   expect(await orders()).toHaveLength(5);
 });
 
+test('a paid cart that the browser brings back after a power cut cannot be paid again', async () => {
+  const { page, orders } = await openTill();
+  await scan(page, NOODLES);
+  await page.getByRole('button', { name: 'Charge ₱15.25' }).waitFor();
+  // The browser writes the cart to the disk only once a minute. The power fails after the payment.
+  const onDisk = await page.evaluate(() => ({ ...sessionStorage }));
+  await page.keyboard.press('F10');
+  await enter(page.getByLabel('Cash Received'), '20');
+  await page.keyboard.press('Enter');
+  await page.getByText('Sale Complete!').waitFor();
+  await page.evaluate((cart) => Object.assign(sessionStorage, cart), onDisk);
+  await page.reload();
+  await page.getByText('The last sale was saved').waitFor();
+  await page.getByText('The change was ₱4.75').waitFor();
+  await page.getByRole('button', { name: 'Next Sale' }).click();
+  await page.getByText('Cart is empty').waitFor();
+  expect(await orders()).toHaveLength(1);
+});
+
 test('a payment key applies what was typed into a field of the till, and the next digits are the cash received', async () => {
   const { page, orders } = await openTill();
   const payments = [

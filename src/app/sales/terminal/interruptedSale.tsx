@@ -7,7 +7,7 @@ import { startSaleAfterStored, useTerminal } from './terminal.ts';
 
 /**
  * Shown if the phone's window closed while a sale was being stored, or before anybody had seen the result. Looks up
- * whether the sale was stored. If it was not, the cart is back.
+ * whether the sale was stored. If it was not, the cart is back. Also shown if a browser brings back a cart that was paid.
  */
 export default function InterruptedSale({ totals, onClose }: TerminalDialogProps) {
   const saleId = useTerminal((terminal) => terminal.saleId);
