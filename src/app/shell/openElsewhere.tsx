@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { leaveOpenCart } from '../sales/terminal/unfinishedSale.ts';
 import { Button } from '../ui/index.ts';
 import { SignInCard, SignInPage } from './signIn/parts.tsx';
 
@@ -20,6 +21,7 @@ export function OpenElsewhere() {
           busy={asked && 'Opening…'}
           onClick={() => {
             setAsked(true);
+            void leaveOpenCart();
             globalThis.__orvekOffline?.takeOver();
           }}
         >

@@ -1,24 +1,26 @@
+import { todayLocalDate } from '../../../domain/dates.ts';
 import { devicePlatform } from '../../shell/platform.ts';
 import type { Terminal } from './terminal.ts';
 
-/** A sale that a phone has begun to store. */
-export type UnfinishedSale = Pick<Terminal, 'cart' | 'orderDiscPct' | 'priceMode' | 'saleId'>;
+/** An open cart of a phone. It has a `saleId` if the phone has begun to store the sale. */
+export interface UnfinishedSale extends Pick<Terminal, 'cart' | 'orderDiscPct' | 'priceMode' | 'saleId'> {
+  /** The day of the last change, such as "2026-12-23". Older versions did not store it. */
+  day?: string;
+}
 
 /**
- * Keeps a copy of a sale that a phone is storing, in case the window closes before the cashier has seen the result. The
- * copy is in IndexedDB, because `localStorage` is written to the disk only later, and an empty battery could lose it.
+ * Keeps a copy of a phone's cart until it is emptied or the cashier has seen the result of the sale, in case the window
+ * closes before. The copy is in IndexedDB, because `localStorage` is written to the disk only later, and an empty
+ * battery could lose it.
  */
 export function keepUnfinishedSale(sale: Terminal, before: Terminal) {
   if (devicePlatform() !== 'mobile') return;
-  const { cart, orderDiscPct, priceMode, saleId, completed, posting } = sale;
-  const isSent = posting && !before.posting;
-  // After a failed try, the cashier may change the cart before the next one.
-  const isChanged = saleId !== undefined && (cart !== before.cart || orderDiscPct !== before.orderDiscPct);
-  if (isSent || isChanged) {
-    void ask('readwrite', (store) =>
-      store.put({ cart, orderDiscPct, priceMode, saleId } satisfies UnfinishedSale, KEY),
-    );
-  } else if (!saleId && !completed && (before.saleId || before.completed)) {
+  const { cart, orderDiscPct, priceMode, saleId, completed } = sale;
+  const isChanged = cart !== before.cart || orderDiscPct !== before.orderDiscPct || saleId !== before.saleId;
+  if (cart.length > 0) {
+    const copy: UnfinishedSale = { cart, orderDiscPct, priceMode, saleId, day: todayLocalDate() };
+    if (isChanged) void ask('readwrite', (store) => store.put(copy, KEY));
+  } else if (!completed && (before.cart.length > 0 || before.completed)) {
     forgetUnfinishedSale();
   }
 }
@@ -32,6 +34,15 @@ export async function readUnfinishedSale(): Promise<UnfinishedSale | undefined> 
   return devicePlatform() === 'mobile'
     ? ask<UnfinishedSale | undefined>('readonly', (store) => store.get(KEY))
     : undefined;
+}
+
+/**
+ * Forgets the copy of an open cart, because the tab that shows this cart stays open and keeps it. The copy of a sale that
+ * was sent stays, because its result may be unknown.
+ */
+export async function leaveOpenCart() {
+  const sale = await readUnfinishedSale();
+  if (sale && !sale.saleId) forgetUnfinishedSale();
 }
 
 const STORE = 'sales';
