@@ -627,6 +627,11 @@ test('a cart can be changed by keyboard, and wholesale prices need a supervisor'
   const press = async (...keys: string[]) => {
     for (const key of keys) await page.keyboard.press(key);
   };
+  await scan(page, NOODLES, NOODLES);
+  await enter(page.getByLabel('Disc %'), '5');
+  await press('Enter', 'Delete');
+  await page.getByText('Discount and loyalty customer stay until you press New Sale.').waitFor();
+  await press('F6');
   await scan(page, NOODLES, RICE);
   await press('ArrowUp', 'ArrowRight', 'ArrowRight', 'F2', 'ArrowRight', 'P', '5', 'Enter');
   // The left arrow, held down, stops at the last piece.
