@@ -97,7 +97,7 @@ test('reorder suggestions use the sales of a month, which a new phone reads from
   expect(await suggestions()).toMatchObject([
     { name: 'Rice', supplierName: 'Mill', velocityPerDay: 2, leadTimeDays: 7, suggestedQty: 10 },
   ]);
-  expect(asked).toEqual(['/api/sync/reorder-suggestions']);
+  expect(asked).toEqual(['/api/sync/reorder-suggestions?']);
 
   await sell(2, 31, { productId: 2 });
   expect(await suggestions()).toHaveLength(1);

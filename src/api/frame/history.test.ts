@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { queries } from '../../database/drizzle.ts';
 import { customerLedgerTable, userBranchScopesTable, usersTable } from '../../database/schema/index.ts';
 import { startTestDevice } from '../testing.ts';
@@ -10,6 +10,9 @@ const daysAgo = (days: number) => new Date(Date.now() - days * DAY);
 const dayAgo = (days: number) => localDateString(daysAgo(days), LOCAL_TZ_NAME);
 
 async function startPhone(answer: CloudFetchResult = { ok: true, data: ['old'] }, historyFrom?: number) {
+  // Chrome 109 and iOS 16 don't have this property.
+  vi.spyOn(URLSearchParams.prototype, 'size', 'get').mockReturnValue(undefined!);
+  onTestFinished(() => void vi.restoreAllMocks());
   const asked: string[] = [];
   const fetchHistory = async (path: string, _: number, headers = {}) => {
     asked.push(path);
@@ -82,7 +85,7 @@ test('a phone lists its own stock takes, and older ones from the server', async 
   expect(await list('?status=open')).toEqual(['Today']);
   expect((await device.ask('GET', `/stock-take-sessions/${here.id}`)).body.session.name).toBe('Today');
   expect((await device.ask('GET', '/stock-take-sessions/1')).body).toEqual(data);
-  expect(asked).toEqual(['/api/sync/stock-take-sessions', '/api/sync/stock-take-sessions/1']);
+  expect(asked).toEqual(['/api/sync/stock-take-sessions?', '/api/sync/stock-take-sessions/1?']);
 });
 
 test('an older debt gets the number of its sale from the server', async () => {
@@ -101,5 +104,5 @@ test('an older debt gets the number of its sale from the server', async () => {
     { id: 8, orderRefNumber: null },
     { id: 7, orderRefNumber: '260401-1', amount: 5 },
   ]);
-  expect(asked).toEqual([`/api/sync/customers/${customerId}/ledger`]);
+  expect(asked).toEqual([`/api/sync/customers/${customerId}/ledger?`]);
 });

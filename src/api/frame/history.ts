@@ -71,8 +71,7 @@ async function askServer(work: Work, read: HistoryRead): Promise<History> {
   for (const [name, value] of Object.entries({ ...read.query, ...branchesOf(read.scope) })) {
     if (value !== undefined) query.set(name, value);
   }
-  const path = query.size > 0 ? `${read.path}?${query}` : read.path;
-  const answer = await fetchHistory(path, TIMEOUT_MS, { 'x-orvek-tz': read.tz });
+  const answer = await fetchHistory(`${read.path}?${query}`, TIMEOUT_MS, { 'x-orvek-tz': read.tz });
   return answer.ok ? { dataSource: 'cloud', data: answer.data } : { dataSource: 'local-partial-cloud-unreachable' };
 }
 
