@@ -172,22 +172,22 @@ function sizeIn(name: string): string | undefined {
 }
 
 /** The colour behind a product's initials, chosen by its id. */
-function tileColorFor(id: number): string {
-  // Darkened, so that white letters are legible on all colours.
-  return `color-mix(in srgb, ${TILE_COLORS[Math.abs(id) % TILE_COLORS.length]} 72%, black)`;
+function tileColorFor(id: number): string | undefined {
+  return TILE_COLORS[Math.abs(id) % TILE_COLORS.length];
 }
 
+/** All are dark enough for white letters. */
 const TILE_COLORS = [
-  '#B5432E',
-  '#C79A2E',
-  '#3D6FA8',
-  '#8A4A3E',
-  '#B08A2E',
-  '#5C3A28',
-  '#3E7A6B',
-  '#6B4A2E',
-  '#4A6B3E',
-  '#2E5A7A',
+  '#823021',
+  '#8F6F21',
+  '#2C5079',
+  '#63352D',
+  '#7F6321',
+  '#422A1D',
+  '#2D584D',
+  '#4D3521',
+  '#354D2D',
+  '#214158',
 ];
 
 function useWidth(box: RefObject<HTMLElement | null>): number {
