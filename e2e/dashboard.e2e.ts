@@ -41,7 +41,7 @@ afterAll(() => open.close());
 
 test('an owner sees the sales of the day, of all branches or of one', async () => {
   const page = await open.pageOf(owner, '/dashboard');
-  const sales = page.getByText('Total Gross Sales').locator('..');
+  const sales = page.getByText('Total Gross Sales').locator('../..');
   await sales.getByText('₱150.00').waitFor();
   await page.getByRole('button', { name: /^\d\d: ₱150.00$/ }).waitFor();
   await page.getByLabel('Branch', { exact: true }).selectOption(String(open.shop.branchIds[1]));
@@ -55,7 +55,7 @@ test('an owner sees the sales of the day, of all branches or of one', async () =
 
 test('an owner corrects what the registers recorded, and the figures follow', async () => {
   const page = await open.pageOf(owner, '/dashboard');
-  const tile = (label: string, amount: string) => page.getByText(label).locator('..').getByText(amount).waitFor();
+  const tile = (label: string, amount: string) => page.getByText(label).locator('../..').getByText(amount).waitFor();
   const section = (title: RegExp) => page.getByRole('button', { name: title }).first();
   await tile('Other Expenses', '−₱80.00');
   await section(/Expenses/).click();
@@ -127,7 +127,7 @@ test('an owner can print the filtered sales, and deleting business data keeps al
   await page.getByText('Business data has been permanently deleted.').waitFor();
   await page.getByRole('button', { name: 'OK' }).click();
   await page.getByText('0 txns · 0 sent / 0 rcv').waitFor();
-  await page.getByText('Total Gross Sales').locator('..').getByText('₱150.00').waitFor();
+  await page.getByText('Total Gross Sales').locator('../..').getByText('₱150.00').waitFor();
 });
 
 test('a long list of sales has pages, and a search begins with the first one', async () => {

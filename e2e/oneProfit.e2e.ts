@@ -78,7 +78,7 @@ beforeAll(async () => {
 afterAll(() => open.close());
 
 const figure = (page: Page, name: string, amount: string) =>
-  page.getByText(name, { exact: true }).first().locator('..').getByText(amount, { exact: true }).first().waitFor();
+  page.getByText(name, { exact: true }).first().locator('../..').getByText(amount, { exact: true }).first().waitFor();
 
 test('dashboard, reports, books and printed reports show the same profit, and it is what the shop has gained', async () => {
   const peso = (amount: number) => `₱${amount.toFixed(2)}`;

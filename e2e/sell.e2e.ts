@@ -143,6 +143,24 @@ test('a paid cart that the browser brings back after a power cut cannot be paid 
   expect(await orders()).toHaveLength(1);
 });
 
+test('a page that the browser translates takes one payment after the other', async () => {
+  const { page } = await openTill();
+  await page.evaluate(translatePage);
+  for (const [barcode, price] of [
+    [NOODLES, '₱15.25'],
+    [RICE, '₱54.00'],
+  ] as const) {
+    await scan(page, barcode);
+    await page.getByRole('button', { name: `Charge ${price}` }).waitFor();
+    await page.keyboard.press('F10');
+    await enter(page.getByLabel('Cash Received'), '100');
+    await page.keyboard.press('Enter');
+    await page.getByText('Sale Complete!').waitFor();
+    await page.keyboard.press('Escape');
+  }
+  await page.getByText('Cart is empty').waitFor();
+});
+
 test('a payment key applies what was typed into a field of the till, and the next digits are the cash received', async () => {
   const { page, orders } = await openTill();
   const payments = [
@@ -925,6 +943,23 @@ async function openTill(...accounts: string[]) {
   await opened.cashier.post('/api/cash-funds/open', { openAmount: 1000, ewalletOpenings, deviceId });
   await opened.page.getByText('● Register Open').waitFor();
   return opened;
+}
+
+/** Runs in the page: replaces each text by an element, also later ones, as the translation of a browser does. */
+function translatePage() {
+  const replaceTexts = () => {
+    const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
+    const found: Text[] = [];
+    while (texts.nextNode()) found.push(texts.currentNode as Text);
+    for (const text of found) {
+      if (text.parentElement?.matches('font, script, style')) continue;
+      const font = document.createElement('font');
+      font.textContent = text.data;
+      text.replaceWith(font);
+    }
+  };
+  replaceTexts();
+  new MutationObserver(replaceTexts).observe(document.body, { childList: true, characterData: true, subtree: true });
 }
 
 /** Waits half a second between the last key and the scan, as nobody reaches for the scanner faster. */

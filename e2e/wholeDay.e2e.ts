@@ -88,7 +88,7 @@ test('a day from the badge to the pay: drawer, dashboard, books and payroll agre
   await till.getByRole('button', { name: '○ Open Register' }).waitFor();
 
   const office = await open.pageOf(owner, '/dashboard');
-  const figure = (label: string) => office.getByText(label, { exact: true }).first().locator('..');
+  const figure = (label: string) => office.getByText(label, { exact: true }).first().locator('../..');
   await figure('Cash Payments').getByText('₱137.26').waitFor();
   await figure('Expected Cash').getByText('₱1,157.26').waitFor();
   await figure('Outstanding (Total)').getByText('₱5.00').waitFor();

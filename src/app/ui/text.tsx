@@ -6,9 +6,10 @@ import { cx, look } from './classes.ts';
 export function EmojiText({ children }: { children: string }) {
   // Keep the U+FE0F of "⚠️" outside of the span: next to its sign it asks the browser for the coloured emoji.
   const parts = children.split(/(\p{Extended_Pictographic})/u);
-  if (parts.length === 1) return children;
   const drawn = parts.map((part, at) => (at % 2 ? createElement('span', { className: 'glyph' }, part) : part));
-  return createElement('span', null, ...drawn);
+  // React can't change or remove a bare text that the browser has translated. So the text is always in an element, and
+  // that is replaced if it has more than one part.
+  return createElement('span', { key: parts.length > 1 ? children : undefined }, ...drawn);
 }
 
 /** "31 orders · +₱30.00 fees": a text that breaks between its facts, not within them. */
@@ -17,8 +18,7 @@ export function Facts({ children }: { children: string }) {
   return facts.map((fact, at) => (
     <span key={fact}>
       <span className="inline-block">
-        <EmojiText>{fact}</EmojiText>
-        {at < facts.length - 1 && '\u00A0·'}
+        <EmojiText>{at < facts.length - 1 ? `${fact}\u00A0·` : fact}</EmojiText>
       </span>{' '}
     </span>
   ));

@@ -336,8 +336,7 @@ function Reference({ check: { state, txnNumber }, typed, onChange }: PartProps &
           label="Reference Number"
           hint={
             <span role="status" className={cx(state === 'ok' && look.confirmed)}>
-              {state === 'checking' && 'Checking…'}
-              {state === 'ok' && '✓ Reference number is valid'}
+              {state === 'checking' ? 'Checking…' : state === 'ok' && '✓ Reference number is valid'}
             </span>
           }
         >

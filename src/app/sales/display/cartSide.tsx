@@ -84,9 +84,13 @@ function LoyaltyBanner({ customerName, tier, pointsBalance, earnPreview, redeemP
         {tier !== 'bronze' && <TierBadge tier={tier} />}
       </div>
       <div className="text-sm text-ink-2 tabular-nums">
-        {pointsBalance.toLocaleString()} points
-        {earnPreview > 0 && ` · earning ${earnPreview} on this sale`}
-        {redeemPending > 0 && ` · redeeming ${redeemPending}`}
+        {[
+          `${pointsBalance.toLocaleString()} points`,
+          earnPreview > 0 && `earning ${earnPreview} on this sale`,
+          redeemPending > 0 && `redeeming ${redeemPending}`,
+        ]
+          .filter(Boolean)
+          .join(' · ')}
       </div>
     </div>
   );
@@ -110,13 +114,16 @@ function LiveCart({ cart, money }: { cart: CustomerDisplayCart; money: Money }) 
           <li key={line.cartKey} className="flex gap-3 border-t border-line py-2">
             <div className="min-w-0 flex-1">
               <div className="truncate text-base font-medium">{line.name}</div>
-              <div className="money text-sm text-ink-2">
-                {line.qty} × {money(line.unitPrice)}
-              </div>
+              <div className="money text-sm text-ink-2">{`${line.qty} × ${money(line.unitPrice)}`}</div>
               {line.depositQtyReturned > 0 && (
                 <div className="text-sm text-good tabular-nums">
-                  🍾 {line.depositQtyReturned} returned · −{money(line.depositDeduction)}
-                  {line.depositMissingPieces > 0 && ` · ${countOf(line.depositMissingPieces, 'bottle')} short`}
+                  {[
+                    `🍾 ${line.depositQtyReturned} returned`,
+                    `−${money(line.depositDeduction)}`,
+                    line.depositMissingPieces > 0 && `${countOf(line.depositMissingPieces, 'bottle')} short`,
+                  ]
+                    .filter(Boolean)
+                    .join(' · ')}
                 </div>
               )}
             </div>

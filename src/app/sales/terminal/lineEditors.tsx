@@ -101,7 +101,7 @@ export function DiscountEditor({ item, effectivePrice }: Pick<PricedLine, 'item'
     >
       {type === 'fixed' && qty !== 1 && (
         <span role="status" className="money text-right text-sm text-ink-2 phone:w-0 phone:min-w-full">
-          Per unit{off > 0 && `: −${formatMoney(off)} in total`}
+          {off > 0 ? `Per unit: −${formatMoney(off)} in total` : 'Per unit'}
         </span>
       )}
       <Segments

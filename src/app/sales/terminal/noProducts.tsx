@@ -41,11 +41,11 @@ export function NoProducts({
   const wanted = search.trim();
   return (
     <p className="px-4 py-6 text-center text-sm wrap-anywhere text-ink-2">
-      {isEmpty && 'No products in your catalog yet. Add some from Inventory.'}
-      {!isEmpty &&
-        (wanted
+      {isEmpty
+        ? 'No products in your catalog yet. Add some from Inventory.'
+        : wanted
           ? `No products ${isInOtherCategory ? 'in this category ' : ''}match "${wanted}".`
-          : 'No products in this category.')}
+          : 'No products in this category.'}
     </p>
   );
 }

@@ -18,10 +18,7 @@ export function SellScreenLayout() {
             className={cx(look.choice, 'flex flex-col rounded-md p-3.5 text-left')}
             onClick={() => setMode(value)}
           >
-            <span className="font-semibold">
-              {value === mode && '✓ '}
-              {name}
-            </span>
+            <span className="font-semibold">{value === mode ? `✓ ${name}` : name}</span>
             <span className="mt-1 text-sm text-ink-2">{about}</span>
           </button>
         ))}

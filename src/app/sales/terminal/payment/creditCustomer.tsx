@@ -165,7 +165,7 @@ function Debt({ customer, amount, onChange }: { customer: Customer; amount: numb
           <div className="money text-base font-semibold text-ink">{formatMoney(Math.abs(balance))}</div>
         </div>
         <div className={cx('text-right text-sm', warning)}>
-          → After this sale{debt < 0 && ' it owes'}:{' '}
+          <span>{debt < 0 ? '→ After this sale it owes:' : '→ After this sale:'}</span>{' '}
           <div className="money text-xl font-semibold">{formatMoney(Math.abs(debt))}</div>
         </div>
       </div>
