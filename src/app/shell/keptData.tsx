@@ -43,7 +43,8 @@ export function KeptDataNotice({ refusalToo = true, className }: { refusalToo?: 
   if (state === 'kept' || !refusalToo) return null;
   return (
     <Notice tone="Amber" className={className}>
-      This browser may delete sales that are not sent yet. To prevent this, add Orvek to the home screen.
+      This browser may delete sales that are not sent yet. To prevent this, add Orvek to the home screen and sell only
+      there. On an iPhone, close the register here first, and sign in again there.
     </Notice>
   );
 }
