@@ -66,6 +66,8 @@ test('a used reference number is refused, and a cash-out of more than the drawer
   await page.getByRole('button', { name: 'CASH OUT' }).click();
   expect(await page.getByLabel('Recipient Account / Number').inputValue()).toBe('0917 555 4821');
   await enter(page.getByLabel('Amount'), '3000');
+  // The fee of ₱60 is paid in cash, so the customer gets less.
+  await page.getByText('₱2,940.00', { exact: true }).waitFor();
   await page.getByLabel('Reference Number').fill('5520177');
   await page.getByText('✓ Reference number is valid').waitFor();
   await confirm.click();

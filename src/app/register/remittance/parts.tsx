@@ -77,11 +77,12 @@ export function RemittanceSums({
   /** The label of the total. */
   total: string;
   isFeeInTransfer?: boolean;
-  /** The label of the amount if the cashier pays it out and the fee came with the customer's transfer. */
+  /** The label of the cash that the cashier pays out, if any: the amount, less the fee if that isn't in the transfer. */
   give?: string;
   className?: string;
 }) {
   const { amount, serviceFee } = remittance;
+  const paidOut = hasMoved(remittance) ? amount - (isFeeInTransfer ? 0 : serviceFee) : 0;
   return (
     <div className={cx('rounded-md bg-surface-2 px-4 py-3', className)}>
       <dl
@@ -106,7 +107,7 @@ export function RemittanceSums({
         {give && (
           <div className="flex items-baseline justify-between gap-3">
             <dt className="font-medium">{give}</dt>
-            <dd className="money text-2xl font-semibold">{formatMoney(hasMoved(remittance) ? amount : 0)}</dd>
+            <dd className="money text-2xl font-semibold">{formatMoney(paidOut)}</dd>
           </div>
         )}
       </dl>

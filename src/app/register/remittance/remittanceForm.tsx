@@ -243,7 +243,7 @@ export function RemittanceFormDialog({
             remittance={form}
             isFeeInTransfer={isFeeInTransfer}
             total={isFeeInTransfer ? 'Customer sends (e-wallet)' : isCashOut ? 'Total Collected' : 'Total to Collect'}
-            give={isFeeInTransfer && isCashOut ? 'Give customer (cash)' : undefined}
+            give={isCashOut ? `Give customer (${isFeeInTransfer ? 'cash' : 'less the fee'})` : undefined}
             className="phone:sticky phone:-bottom-5 phone:z-10 phone:-mx-4 phone:rounded-none phone:border-y phone:border-line"
           />
           <Reference check={reference} typed={typed} onChange={change} />
