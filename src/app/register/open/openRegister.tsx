@@ -206,7 +206,7 @@ function OpenElsewhere() {
   if (!openTime) return null;
   return (
     <Notice tone="Amber">
-      {`You also have a register open on another device, since ${formatRecentTime(openTime)}. An admin can close it under Settings → Open Registers.`}
+      {`You also have a register open on another device, since ${formatRecentTime(openTime)}. Keep the cash of the two apart, because each is counted by itself. An admin can close the other one under Settings → Open Registers.`}
     </Notice>
   );
 }
