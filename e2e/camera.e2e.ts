@@ -36,7 +36,8 @@ test('a phone sells what its camera reads, one product or several in a row', asy
   await page.getByRole('button', { name: 'Continuous barcode scan' }).click();
   await page.getByText('✓ Instant Noodles').waitFor();
   await holdUp(page, COOKIES);
-  await page.getByText('✓ Cookies').waitFor();
+  // One is in the cart already. More are added as long as the camera reads the code.
+  await page.getByText(/✓ [2-9] × Cookies/).waitFor();
   await page.getByRole('button', { name: 'Done' }).click();
   await cameraIsOff(page);
   expect(await cart.getByRole('listitem').count()).toBe(2);
