@@ -8,6 +8,7 @@ export function PaperDialog({
   title,
   document,
   width,
+  isWide,
   actions,
   onClose,
   children,
@@ -16,6 +17,8 @@ export function PaperDialog({
   document: string;
   /** The width of receipt paper. Absent for A4. */
   width?: string;
+  /** Whether the document is too wide for a phone. There it is scaled down to fit. */
+  isWide?: boolean;
   /** Buttons before the Print button. */
   actions?: ReactNode;
   onClose: () => void;
@@ -45,15 +48,15 @@ export function PaperDialog({
       }
     >
       {children}
-      <Preview key={width} document={document} width={width} />
+      <Preview key={width} document={document} width={width} isWide={isWide} />
     </Dialog>
   );
 }
 
 const tellFailure = () => toast('Nothing was printed.');
 
-/** The preview, as high as its text. On the phone a page is scaled down to fit. */
-function Preview({ document, width }: { document: string; width?: string }) {
+/** The preview, as high as its text. */
+function Preview({ document, width, isWide }: { document: string; width?: string; isWide?: boolean }) {
   const isMobile = useIsMobileApp();
   const [height, setHeight] = useState(600);
   return (
@@ -69,7 +72,7 @@ function Preview({ document, width }: { document: string; width?: string }) {
       }
       className={cx(
         'rounded-sm border border-line bg-[#fff]',
-        width ? 'box-content border-dashed' : isMobile ? 'w-195 [zoom:0.457]' : 'w-full',
+        width ? 'box-content border-dashed' : isMobile && isWide ? 'w-195 [zoom:0.457]' : 'w-full',
       )}
     />
   );

@@ -159,7 +159,8 @@ function OpenedPaper({ paper, report, onClose }: { paper: Paper; report: Payroll
   const positionOf = usePositionNames();
   const papers = report.items.map((item) => ({ item, settings, positionName: positionOf(item) }));
   if (paper === 'report') {
-    return <PaperDialog title="Monthly Report" document={monthlyPayrollReport(report, settings)} onClose={onClose} />;
+    const document = monthlyPayrollReport(report, settings);
+    return <PaperDialog isWide title="Monthly Report" document={document} onClose={onClose} />;
   }
   if (paper === 'records') {
     const title = `Time Records — All Staff (${papers.length})`;

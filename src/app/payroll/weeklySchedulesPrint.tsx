@@ -28,5 +28,5 @@ export function WeeklySchedulesPrint({ onClose }: { onClose: () => void }) {
       positionName: positions.data.find(({ id }) => id === person.positionId)?.name,
       schedules: schedules.data.filter(({ userId }) => userId === person.id),
     }));
-  return <PaperDialog title={TITLE} document={weeklySchedulesDocument(people)} onClose={onClose} />;
+  return <PaperDialog isWide title={TITLE} document={weeklySchedulesDocument(people)} onClose={onClose} />;
 }

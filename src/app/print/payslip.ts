@@ -68,6 +68,7 @@ function sums(title: string, lines: readonly PayslipLine[], total: string, amoun
 
 const sumsStyle = `
 .sums { display: grid; grid-template-columns: 1fr 1fr; gap: 0 28px; align-items: start; }
+@media screen and (max-width: 480px) { .sums { grid-template-columns: 1fr; } }
 .sums td:last-child { padding-left: 12px; text-align: right; white-space: nowrap; }
 .sums .sum td { padding-top: 4px; border-top: 1px solid #000; font-weight: 700; }
 .net { display: flex; justify-content: space-between; margin-top: 12px; padding: 5px 14px; border-radius: 4px; background: #000; color: #fff; font-size: 20px; font-weight: 700; break-inside: avoid; }

@@ -157,6 +157,7 @@ h1 { margin: 0; font-size: 16px; }
 h2 { break-after: avoid; margin: 12px 0 4px; padding-bottom: 3px; border-bottom: 1px solid #000; font-size: 12px; letter-spacing: 0.06em; }
 small { color: #444; font-size: 10px; }
 @media screen { body { padding-bottom: 4mm; } }
+@media screen and (max-width: 480px) { body { padding-inline: 2mm; } }
 .title { margin-top: 4px; font-size: 12px; font-weight: 700; letter-spacing: 0.25em; }
 .who { display: grid; grid-template-columns: 1fr auto; gap: 2px 24px; margin-top: 10px; padding: 8px 12px; border: 1px solid #000; border-radius: 4px; }
 .who b { font-size: 14px; }
