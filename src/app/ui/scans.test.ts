@@ -16,7 +16,9 @@ test.each([
   // The QR code on the counter must not pay a sale by its Enter.
   ['5912ALING NENA 6304A13F', 'text', {}, 'text'],
   ['5912ALING NENA 6304A13F', 'other', {}, 'stray'],
-  ['aling nena pays friday', 'text', byHand, 'typed'],
+  ['5912ALING NENA 6304A13F', 'text', byHand, 'text'],
+  // A password manager types as fast as a scanner.
+  ['aling nena pays friday', 'password', {}, 'typed'],
   // A scan must not become the reason of a void.
   ['4800012345678', 'lines', {}, 'stray'],
   ['spoilage', 'lines', {}, 'typed'],

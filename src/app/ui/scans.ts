@@ -215,7 +215,10 @@ function keepFromPage(event: Event) {
  */
 type Kind = 'scans' | 'codes' | 'search' | 'text' | 'lines' | 'password' | 'other';
 
-/** The least length at which any text counts as a scan. The text of a QR code may have spaces and points. */
+/**
+ * The least length at which any text counts as a scan, except a password. The text of a QR code may have spaces and
+ * points.
+ */
 const LEAST_FOR_QR_CODE = 20;
 
 /**
@@ -228,13 +231,14 @@ export function placeOfScan(
   kind: Kind,
   is: { isByHand?: boolean; isAmidTyping?: boolean; isKnown?: boolean; isWanted?: boolean } = {},
 ): 'typed' | 'field' | 'text' | 'stray' {
-  // People type a familiar password as fast as a scanner. But 12 digits count as a scan, because some scanners press
-  // the next key before they release the last one.
-  if (is.isByHand && kind !== 'other' && !/^\d{12,}$/.test(code)) return 'typed';
+  const isQrCode = code.length >= LEAST_FOR_QR_CODE && kind !== 'password';
+  // People type a familiar password as fast as a scanner. But 12 digits or a QR code count as a scan, because some
+  // scanners press the next key before they release the last one.
+  if (is.isByHand && kind !== 'other' && !isQrCode && !/^\d{12,}$/.test(code)) return 'typed';
   const takesScans = kind === 'scans' || kind === 'codes';
   const isShortBarcode =
     !is.isByHand && !is.isAmidTyping && (is.isKnown || is.isWanted || (takesScans && code.length > 2));
-  if (!isLikeBarcode(code) && !isShortBarcode && code.length < LEAST_FOR_QR_CODE) return 'typed';
+  if (!isLikeBarcode(code) && !isShortBarcode && !isQrCode) return 'typed';
   if (takesScans) return 'field';
   if (is.isWanted) return 'stray';
   if (kind === 'search') return 'field';
