@@ -45,6 +45,8 @@ test.each([
   ['2.5', { allowDecimal: false }, '2.'],
   ['1/4', {}, undefined],
   ['1 1/2', { allowSlash: true }, '1 1/2'],
+  // Two spaces must not become none: 11/2 are 5.5 kilos.
+  ['1  ', { allowSlash: true }, '1  '],
   ['1.5', { allowSlash: true }, '1.5'],
   ['1//', { allowSlash: true }, undefined],
   ['₱1,234.50', {}, '1234.50'],

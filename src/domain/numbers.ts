@@ -20,7 +20,7 @@ export function typedNumber(
   text: string,
   { allowDecimal = true, allowNegative = false, allowSlash = false }: NumberRules = {},
 ): string | undefined {
-  if (allowSlash && /^(\d+ )?(\d+(\/\d*)?)?$/.test(text)) return text;
+  if (allowSlash && /^(\d+ +)?(\d+(\/\d*)?)?$/.test(text)) return text;
   const [, before, after, whole, rest = ''] = writtenAmount.exec(text) ?? [];
   const plain = whole ? (before || after ? '-' : '') + whole.replaceAll(',', '') + rest : text;
   const number = allowDecimal ? plain : plain.replace(/\..*/, '.');

@@ -110,7 +110,7 @@ export function setLineQuantity(
 function readNumberOrFraction(typed: string): number | undefined {
   const text = typed.trim();
   if (!/[ /]/.test(text)) return readNumber(text);
-  const [, whole = 0, parts, all] = /^(?:(\d+) )?(\d+)\/(\d+)$/.exec(text) ?? [];
+  const [, whole = 0, parts, all] = /^(?:(\d+) +)?(\d+)\/(\d+)$/.exec(text) ?? [];
   const quantity = Number(whole) + Number(parts) / Number(all);
   return Number.isFinite(quantity) ? quantity : undefined;
 }

@@ -28,7 +28,7 @@ export function QuantityEditor({ item: { cartKey, name, qty } }: { item: CartIte
     // If somebody empties the field of an added pack, it was scanned once too often and is removed.
     const isTooMany = onTopOf > 0 && !text;
     if (isTooMany) toast(`Removed: ${formatQuantity(before)} × ${name}`);
-    if (isTooMany || /^0+$/.test(text)) changeCart((cart) => changeLineQuantity(cart, cartKey, onTopOf - qty));
+    if (isTooMany || /^0+ *$/.test(text)) changeCart((cart) => changeLineQuantity(cart, cartKey, onTopOf - qty));
     else take(text);
     changeTerminal({ editing: undefined });
   }
