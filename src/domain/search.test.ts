@@ -6,6 +6,7 @@ test.each([
   ['3in1', 'Coffee 3-in-1'],
   ['3-in-1', 'Coffee 3in1'],
   ['lays', "Lay's Classic"],
+  ['lays 60 g', "Lay's Classic 60g"],
   ['lays', 'Lay’s Classic'],
   ['dela cruz', 'Maria De la Cruz'],
   ['stjoseph', 'St. Joseph'],
@@ -25,6 +26,7 @@ test.each([
   ['1.5', 'Cola 15 L'],
   ['1.5l', 'Cola 15 L'],
   ['1/2in', 'Elbow 1 1/2 in'],
+  ['lays 5 g', "Lay's 50 g"],
   // Only a phone number may be split.
   ['123456', 'Set 12 34 56'],
   // A word must begin where a word of the name begins.
@@ -34,10 +36,11 @@ test.each([
   expect(findLoosely([name], plain(typed), plain)).toEqual([]);
 });
 
-const medicines = ['Bisoprolol 2.5mg', 'Bisoprolol 15mg', 'Bisoprolol 5mg'];
+const medicines = ['Bisoprolol 2.5mg', 'Bisoprolol 50mg', 'Bisoprolol 5mg'];
 const pipes = ['Elbow 1 1/2"', 'Elbow 90 1/2"', 'Elbow 1/2"'];
 test.each([
-  ['bisoprolol 5mg', medicines, ['Bisoprolol 5mg', 'Bisoprolol 2.5mg', 'Bisoprolol 15mg']],
+  ['bisoprolol 5mg', medicines, ['Bisoprolol 5mg', 'Bisoprolol 2.5mg', 'Bisoprolol 50mg']],
+  ['bisoprolol 5 mg', medicines, ['Bisoprolol 5mg', 'Bisoprolol 2.5mg', 'Bisoprolol 50mg']],
   ['elbow 1/2', pipes, ['Elbow 90 1/2"', 'Elbow 1/2"', 'Elbow 1 1/2"']],
   ['elbow 1 1/2', ['Elbow 11 1/2"', 'Elbow 1 1/2"'], ['Elbow 1 1/2"', 'Elbow 11 1/2"']],
   // Without a word, the digits may belong to a barcode.

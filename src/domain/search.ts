@@ -54,9 +54,15 @@ export function withSizeFirst<Item>(
   return [...first, ...others];
 }
 
-/** The words of a typed text. "1 1/2" is one word. Signs that `beginningWith` ignores, such as a lone "-", are none. */
+/**
+ * The words of a typed text. "5 mg" and "1 1/2" are one word each, or "5 mg" would also find 50 mg. Signs that
+ * `beginningWith` ignores, such as a lone "-", are none.
+ */
 const wordsOf = (typed: string): string[] =>
-  typed.match(/(?:\b\d\s)?\d+\/\d\S*|\S+/g)?.filter((word) => /[^'’-]/.test(word)) ?? [];
+  typed
+    .replace(/(\d)\s+(?=([km]?g|mcg|m?l|oz|gal)\b)/g, '$1')
+    .match(/(?:\b\d\s)?\d+\/\d\S*|\S+/g)
+    ?.filter((word) => /[^'’-]/.test(word)) ?? [];
 
 /**
  * Matches names in which a word or number begins with the typed word. Digits must stand together, because "15" is not
