@@ -36,6 +36,10 @@ test.each([
   expect(findLoosely([name], plain(typed), plain)).toEqual([]);
 });
 
+test('thousands of letters of a stuck key find nothing', () => {
+  expect(findLoosely(['Coca-Cola'], 'a'.repeat(9000), plain)).toEqual([]);
+});
+
 const medicines = ['Bisoprolol 2.5mg', 'Bisoprolol 50mg', 'Bisoprolol 5mg'];
 const pipes = ['Elbow 1 1/2"', 'Elbow 90 1/2"', 'Elbow 1/2"'];
 test.each([

@@ -12,9 +12,11 @@ export function plain(text: string): string {
 /**
  * Finds names that differ from the typed text only in spaces, hyphens, apostrophes and dots, such as "1.5 L" for "1.5l".
  * Call `findLoosely` only if a search finds nothing, so that all other searches keep their results. The names and the
- * typed text must be `plain`.
+ * typed text must be `plain`. Always pass the same `nameOf` for a list, because the names are cached.
  */
 export function findLoosely<Item>(items: readonly Item[], typed: string, nameOf: (item: Item) => string): Item[] {
+  // A stuck key types thousands of letters, and a pattern of that length throws an error.
+  if (typed.length > 200) return [];
   const words = wordsOf(typed).map(beginningWith);
   if (words.length === 0) return [];
   // Search all names as one text first. That is far faster, and mostly there is nothing to find.
