@@ -185,6 +185,18 @@ describe('a page that opens with a cart', () => {
     expect(sent.at(-1)).toBe(sent[0]);
   });
 
+  test('keeps the sync id of a try, even if the server had not stored the sale when it was asked', async () => {
+    await ringUp();
+    const till = await openTerminal();
+    findSentSale.mockImplementation(async () => {
+      await loseAnswer(till);
+      return {};
+    });
+    await till.recallUnfinishedSale();
+    await pay(till);
+    expect(new Set(sent).size).toBe(1);
+  });
+
   test('sends another sync id than the tab that it was duplicated from', async () => {
     const till = await ringUp();
     const copy = await openTerminal();

@@ -266,16 +266,17 @@ export async function recallUnfinishedSale() {
  */
 async function findOutIfPaid(opened: CartItem[]) {
   if (isChangedSinceTry(terminal)) return;
-  const { saleId: tried, nextSaleId } = terminal;
-  const saleId = tried ?? nextSaleId;
+  const tried = terminal.saleId;
+  const saleId = tried ?? terminal.nextSaleId;
+  const nextSaleId = randomId();
   // Until the server answers, treat the cart as sent. If it was paid, a charge then doesn't store it again.
-  changeTerminal({ saleId, nextSaleId: randomId() });
+  changeTerminal({ saleId, nextSaleId });
   const answer = await findSentSale(saleId).catch(() => undefined);
   if (!answer || terminal.saleId !== saleId) return;
   if (answer.order && terminal.cart === opened) changeTerminal({ dialog: 'interruptedSale' });
   // An early id is replaced, because the tab that this one was duplicated from may use it. An id that was sent stays,
-  // because the sale may be on its way.
-  else if (!answer.order && !tried) changeTerminal({ saleId: undefined });
+  // also if it was sent after the question, because the sale may be stored by now. Each try changes `nextSaleId`.
+  else if (!answer.order && !tried && terminal.nextSaleId === nextSaleId) changeTerminal({ saleId: undefined });
 }
 
 /** Starts the next sale, after the current one turned out to be stored. */
