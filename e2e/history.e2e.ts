@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { CLOCK_TOLERANCE_MS } from '../src/domain/dates.ts';
 import { ORDERS_PER_PAGE, type Order } from '../src/domain/sales/orders.ts';
 import { PASSWORD, type TestBrowser } from '../src/server/testing.ts';
-import { enter, loseAnswer, type OpenShop, openShop, scan, untilProductsLoaded } from './support.ts';
+import { enter, loseAnswer, type OpenShop, openShop, scan, translatePage, untilProductsLoaded } from './support.ts';
 
 const RICE = '4800016000011';
 
@@ -97,7 +97,9 @@ test('a refund lowers the debt first, and a retry pays the rest only once', asyn
   await enter(quantity, '25');
   await page.keyboard.press('Enter');
   expect(await quantity.inputValue()).toBe('2.5');
+  await page.evaluate(translatePage);
   await enter(quantity, '1.5');
+  await page.getByText('Total Refund').first().locator('../..').getByText('−₱300.00').waitFor();
   await page.getByText('Deducted from the debt of Lorna').first().waitFor();
   await page.getByText('Paid from your own drawer.').first().waitFor();
 
@@ -192,6 +194,7 @@ test('a cashier finds a colleague’s sale by its receipt number, and sees who c
   const luz = await open.shop.signedIn('cashier');
   const page = await open.pageOf({ ...luz, deviceId: bea.deviceId }, '/orders');
   await page.getByText('This list shows only your own sales on these dates.').waitFor();
+  await page.evaluate(translatePage);
   await scan(page, sale.refNumber.slice(-10));
   await page.getByText(sale.refNumber).waitFor();
   await page.getByRole('button', { name: 'Today' }).click();

@@ -79,6 +79,23 @@ export function markToursSeen() {
   };
 }
 
+/** Runs in the page: replaces each text by an element, also later ones, as the translation of a browser does. */
+export function translatePage() {
+  const replaceTexts = () => {
+    const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
+    const found: Text[] = [];
+    while (texts.nextNode()) found.push(texts.currentNode as Text);
+    for (const text of found) {
+      if (text.parentElement?.matches('font, script, style')) continue;
+      const font = document.createElement('font');
+      font.textContent = text.data;
+      text.replaceWith(font);
+    }
+  };
+  replaceTexts();
+  new MutationObserver(replaceTexts).observe(document.body, { childList: true, characterData: true, subtree: true });
+}
+
 /** A phone with its own browser profile, so nobody is signed in at first. */
 export interface Phone {
   context: BrowserContext;

@@ -58,8 +58,7 @@ const columnsOf = (open: ReadonlySet<CustomerStatementEntry>): Column<CustomerSt
           {formatShortDateTime(createdAt)}
           {dueDate && (
             <span className={cx('block text-xs', isLate ? 'font-medium text-danger' : 'text-ink-2')}>
-              Due: {formatDay(dueDate)}
-              {isLate && ' · OVERDUE'}
+              {`Due: ${formatDay(dueDate)}${isLate ? ' · OVERDUE' : ''}`}
             </span>
           )}
         </span>

@@ -93,8 +93,12 @@ export function PaymentDialog({
           </div>
           {-left >= SMALLEST_COIN && (
             <p className="text-sm font-medium text-danger">
-              {formatMoney(-left)} more than the customer owes.
-              {method === 'cash' && owed > 0 && ` If you give it back as change, enter ${formatMoney(owed)}.`}
+              {[
+                `${formatMoney(-left)} more than the customer owes.`,
+                method === 'cash' && owed > 0 && `If you give it back as change, enter ${formatMoney(owed)}.`,
+              ]
+                .filter(Boolean)
+                .join(' ')}
             </p>
           )}
         </>

@@ -298,7 +298,9 @@ function CashOutcome({ actualCash, variance }: { actualCash: number; variance?: 
         <span className="money text-xl font-semibold">{formatMoney(actualCash)}</span>
       </div>
       <div className={cx(side, 'phone:items-end', varianceTone(variance ?? 0))}>
-        <span className="text-sm font-medium">Cash {variance !== undefined && varianceWords(variance)}</span>
+        <span className="text-sm font-medium">
+          {variance === undefined ? 'Cash' : `Cash ${varianceWords(variance)}`}
+        </span>
         <span className="money text-xl font-semibold">{variance === undefined ? '—' : formatPlusMinus(variance)}</span>
       </div>
     </Result>

@@ -130,8 +130,12 @@ export default function HistoryPage() {
             className="orders-table"
             empty={
               <Empty icon={ReceiptText} title="No orders found" className="orders-table">
-                {!saleNumber && `This list shows only your own sales${days.from || days.to ? ' on these dates' : ''}. `}
-                To find any sale of the shop, type the full number after "Ref #" on the receipt.
+                {[
+                  !saleNumber && `This list shows only your own sales${days.from || days.to ? ' on these dates' : ''}.`,
+                  'To find any sale of the shop, type the full number after "Ref #" on the receipt.',
+                ]
+                  .filter(Boolean)
+                  .join(' ')}
               </Empty>
             }
           />

@@ -321,7 +321,7 @@ function RefundSums({
       </div>
       <div className={SUM_ROW}>
         <span className="text-sm font-medium whitespace-nowrap text-ink-2">Total Refund</span>
-        <span className="money text-2xl font-semibold text-danger">−{formatMoney(total)}</span>
+        <span className="money text-2xl font-semibold text-danger">{`−${formatMoney(total)}`}</span>
       </div>
     </div>
   );

@@ -179,7 +179,7 @@ function Empties({ item, spine, depositRefund, rate }: CartLineProps & { rate: n
           {returned}
         </Stepper>
         {depositRefund > 0 && (
-          <span className="money ml-auto font-medium text-good">−{formatMoney(depositRefund)}</span>
+          <span className="money ml-auto font-medium text-good">{`−${formatMoney(depositRefund)}`}</span>
         )}
       </div>
       {returned > 0 && item.priceType === 'wholesale' && depositMissingUnitRate && (
@@ -190,7 +190,7 @@ function Empties({ item, spine, depositRefund, rate }: CartLineProps & { rate: n
           <Stepper small onChange={(by) => changeCart((cart) => changeMissingPieces(cart, cartKey, by))}>
             {missing}
           </Stepper>
-          {missing > 0 && <span className="money text-ink-3">(−{formatMoney(withheld)} of the credit above)</span>}
+          {missing > 0 && <span className="money text-ink-3">{`(−${formatMoney(withheld)} of the credit above)`}</span>}
         </div>
       )}
     </div>

@@ -57,7 +57,7 @@ function SearchBox({ searchBox, loaded, choose, camera }: ToolbarProps) {
           tone="Accent"
           className="pointer-events-none absolute inset-y-0 right-3 my-auto h-7! px-2! text-sm! phone:right-22"
         >
-          {qty}×
+          {`${qty}×`}
         </Badge>
       )}
       <CameraButtons {...camera} />
