@@ -82,7 +82,8 @@ export function RemittanceSums({
   className?: string;
 }) {
   const { amount, serviceFee } = remittance;
-  const paidOut = hasMoved(remittance) ? amount - (isFeeInTransfer ? 0 : serviceFee) : 0;
+  // While somebody types 500, its first digit is less than the fee.
+  const paidOut = hasMoved(remittance) ? Math.max(0, amount - (isFeeInTransfer ? 0 : serviceFee)) : 0;
   return (
     <div className={cx('rounded-md bg-surface-2 px-4 py-3', className)}>
       <dl

@@ -167,7 +167,7 @@ export function RemittanceFormDialog({
       )}
       title={
         <span className="flex items-center gap-2">
-          {`${isCashOut ? '↓' : '↑'} ${edited ? 'Edit' : 'New'} Remittance`}
+          <span>{`${isCashOut ? '↓' : '↑'} ${edited ? 'Edit' : 'New'} Remittance`}</span>
           <Badge tone={isCashOut ? 'Good' : 'Info'}>{isCashOut ? 'Receive' : 'Send'}</Badge>
         </span>
       }
