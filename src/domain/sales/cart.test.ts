@@ -71,6 +71,7 @@ describe('quantities', () => {
     ['may be a fraction', { allowFraction: true }, 'piece', '1/4', 0.25],
     ['may have a fraction', { allowHalfPack: true }, 'wholesale', '1 1/2', 1.5],
     ['may have two spaces before a fraction', { allowFraction: true }, 'piece', '1  1/2', 1.5],
+    ['may have a slash too many', { allowFraction: true }, 'piece', '12/', 12],
     ['with an unfinished fraction is ignored', { allowFraction: true }, 'piece', '1 1/', 7],
     ['divided by 0 is ignored', { allowFraction: true }, 'piece', '1/0', 7],
     ['of 0 is ignored', { allowFraction: true }, 'piece', '0.', 7],

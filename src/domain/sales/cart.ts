@@ -106,9 +106,9 @@ export function setLineQuantity(
   return qty === line.qty ? cart : changeLine(cart, cartKey, () => ({ qty }));
 }
 
-/** Reads "2.5", "1/4" or "1 1/2". An unfinished fraction such as "1/" is undefined. */
+/** Reads "2.5", "1/4" or "1 1/2". Ignores a "/" at the end, because on a number pad it is close to the digits. */
 function readNumberOrFraction(typed: string): number | undefined {
-  const text = typed.trim();
+  const text = typed.trim().replace(/\/$/, '');
   if (!/[ /]/.test(text)) return readNumber(text);
   const [, whole = 0, parts, all] = /^(?:(\d+) +)?(\d+)\/(\d+)$/.exec(text) ?? [];
   const quantity = Number(whole) + Number(parts) / Number(all);

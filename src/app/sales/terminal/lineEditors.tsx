@@ -15,7 +15,7 @@ import { changeCart, changeTerminal, currentTerminal } from './terminal.ts';
 
 /**
  * The field that takes the place of a line's quantity. The cart changes while the cashier types, so that they can tell
- * the customer the price. Leaving the field applies what was typed, also with Escape. An unfinished "0." or "1/"
+ * the customer the price. Leaving the field applies what was typed, also with Escape. An unfinished "0." or "1 1/"
  * restores the old quantity. With `onTopOf`, only the quantity of the new pack is typed, and "0" removes only the pack.
  */
 export function QuantityEditor({ item: { cartKey, name, qty } }: { item: CartItem }) {
