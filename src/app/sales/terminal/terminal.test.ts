@@ -209,7 +209,11 @@ describe('a page that opens with a cart', () => {
 });
 
 test.each([
-  ['comes back on the same day', { day: todayLocalDate() }, { cart: [line(1, 1)], dialog: undefined }],
+  [
+    'comes back on the same day, with its member and the redeemed points',
+    { day: todayLocalDate(), loyaltyCustomerId: 3, redeemPoints: 20 },
+    { cart: [line(1, 1)], dialog: undefined, redeemPoints: 20, payment: { loyaltyCustomerId: 3 } },
+  ],
   ['stays away on the next day', { day: '2026-01-01' }, { cart: [], dialog: undefined }],
   [
     'opens the dialog if its sale was sent, also on the next day',

@@ -248,8 +248,9 @@ export async function recallUnfinishedSale() {
   if (!isFirstVisit) return;
   isFirstVisit = false;
   const opened = terminal.cart;
-  const { day, ...sale }: Partial<UnfinishedSale> = (await readUnfinishedSale()) ?? {};
+  const { day, loyaltyCustomerId, ...kept }: Partial<UnfinishedSale> = (await readUnfinishedSale()) ?? {};
   const { cart, saleId, nextSaleId, completed } = terminal;
+  const sale = { ...kept, payment: { ...terminal.payment, loyaltyCustomerId } };
   if (completed) return;
   const isOther = cart.length > 0 && sale.saleId !== (saleId ?? nextSaleId);
   if (sale.saleId && !isOther) changeTerminal({ ...sale, nextSaleId: randomId(), dialog: 'interruptedSale' });

@@ -4,6 +4,9 @@ import type { Terminal } from './terminal.ts';
 
 /** An open cart of a phone. It has a `saleId` if the phone has begun to store the sale. */
 export interface UnfinishedSale extends Pick<Terminal, 'cart' | 'orderDiscPct' | 'priceMode' | 'saleId'> {
+  /** The member, whose discount lowers the price, and the redeemed points. Older versions did not store them. */
+  loyaltyCustomerId?: number;
+  redeemPoints?: number;
   /** The day of the last change, such as "2026-12-23". Older versions did not store it. */
   day?: string;
 }
@@ -15,10 +18,17 @@ export interface UnfinishedSale extends Pick<Terminal, 'cart' | 'orderDiscPct' |
  */
 export function keepUnfinishedSale(sale: Terminal, before: Terminal) {
   if (devicePlatform() !== 'mobile') return;
-  const { cart, orderDiscPct, priceMode, saleId, completed } = sale;
-  const isChanged = cart !== before.cart || orderDiscPct !== before.orderDiscPct || saleId !== before.saleId;
+  const { cart, orderDiscPct, priceMode, saleId, redeemPoints, completed } = sale;
+  const { loyaltyCustomerId } = sale.payment;
+  const isChanged =
+    cart !== before.cart ||
+    orderDiscPct !== before.orderDiscPct ||
+    saleId !== before.saleId ||
+    redeemPoints !== before.redeemPoints ||
+    loyaltyCustomerId !== before.payment.loyaltyCustomerId;
   if (cart.length > 0) {
-    const copy: UnfinishedSale = { cart, orderDiscPct, priceMode, saleId, day: todayLocalDate() };
+    const discounts = { orderDiscPct, redeemPoints, loyaltyCustomerId };
+    const copy: UnfinishedSale = { cart, ...discounts, priceMode, saleId, day: todayLocalDate() };
     if (isChanged) void ask('readwrite', (store) => store.put(copy, KEY));
   } else if (!completed && (before.cart.length > 0 || before.completed)) {
     forgetUnfinishedSale();
