@@ -4,7 +4,7 @@ import type { CartItem } from './cart.ts';
 import type { StoredSale } from './orders.ts';
 import { line, rule } from './pricing.fixtures.ts';
 import { calcTotals } from './pricing.ts';
-import { previewVat, saleReceipt } from './receipt.ts';
+import { saleReceipt } from './receipt.ts';
 
 const price = (cart: CartItem[], promotions: Promotion[] = []) =>
   calcTotals(cart, { promotions: indexPromotions(promotions), orderDiscPct: 0, tier: null, redeemPoints: 0 });
@@ -43,13 +43,6 @@ describe('a receipt line explains its price', () => {
     const receipt = saleReceipt({ order: stored({}), totals: price([item], promotions) }, undefined);
     expect(receipt.items[0]?.discNote).toBe(note);
   });
-});
-
-test('the preview computes the VAT from the amount due, unless some goods carry no VAT', () => {
-  const vatable = price([line(1, 1, { price: 112 })]);
-  expect(previewVat({ ...vatable, amountDue: 56 })).toMatchObject({ vatableSales: 50, tax: 6 });
-  const mixed = price([line(1, 1, { price: 112 }), line(2, 1, { vatClass: 'exempt' })]);
-  expect(previewVat(mixed)).toMatchObject({ vatableSales: 100, tax: 12 });
 });
 
 test('the first receipt has the stored time of the sale, not the time of the till', () => {

@@ -182,13 +182,6 @@ export interface ShownVat {
   tax: number;
 }
 
-/** The VAT of a sale in the preview of its receipt. */
-export function previewVat(totals: CartTotals): ShownVat {
-  if (hasUntaxedGoods(totals)) return totals;
-  const tax = vatOf(totals.amountDue, totals);
-  return { vatableSales: totals.amountDue - tax, tax };
-}
-
 /** The VAT of a sale on its receipt. */
 export function receiptVat(receipt: ReceiptData): ShownVat {
   const { total, taxAmount: tax = 0, vatableSales = 0 } = receipt;
