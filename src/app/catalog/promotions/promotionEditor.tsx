@@ -1,5 +1,5 @@
 import { type ReactNode, useMemo, useState } from 'react';
-import { allBarcodes, type PriceType, type ProductRecord } from '../../../domain/catalog/products.ts';
+import { allBarcodes, type ProductRecord } from '../../../domain/catalog/products.ts';
 import { type Promotion, singleRulePrice } from '../../../domain/catalog/promotions.ts';
 import { currencySymbol, formatMoney } from '../../../domain/money.ts';
 import { refresh } from '../../shell/queries.ts';
@@ -253,13 +253,6 @@ function Outcome({ draft, product }: { draft: PromotionDraft; product: ProductRe
   );
 }
 
-/** Whether the till sells less than one unit of a product: by weight, or as half or quarter packs. */
-function isSoldInParts(product: ProductRecord | undefined, priceType: PriceType): boolean {
-  if (!product) return false;
-  const { allowFraction, allowHalfPack, allowQuarterPack } = product;
-  return allowFraction || (priceType === 'wholesale' && (allowHalfPack || allowQuarterPack));
-}
-
 function outcomeOf(draft: PromotionDraft, product: ProductRecord | undefined): ReactNode {
   const { kind, priceType, minQty, discountType, discountValue, bundleProductIds, pointsMultiplier } = draft;
   const unit = priceType === 'wholesale' ? 'unit' : 'piece';
@@ -282,7 +275,7 @@ function outcomeOf(draft: PromotionDraft, product: ProductRecord | undefined): R
         <br />
         When buying {minQty}+: <b>{formatMoney(price)}</b> per {unit}{' '}
         {normal > price && <b>save {formatMoney(normal - price)} each</b>}
-        {minQty <= 1 && isSoldInParts(product, priceType) && (
+        {minQty <= 1 && product?.allowFraction && (
           <>
             <br />
             Less than 1 costs the normal price.

@@ -1,7 +1,7 @@
 import { useMemo, useRef, useState } from 'react';
 import { allBarcodes, type ProductRecord } from '../../../domain/catalog/products.ts';
 import type { Promotion } from '../../../domain/catalog/promotions.ts';
-import { plain } from '../../../domain/search.ts';
+import { matchesSearch } from '../../../domain/choices.ts';
 import { Page } from '../../shell/page.tsx';
 import { refresh } from '../../shell/queries.ts';
 import { SectionTour } from '../../shell/tours/sectionTour.tsx';
@@ -41,8 +41,7 @@ export default function PromotionsPage() {
       </div>
       <Loaded query={promotions} failed="Couldn't load the promotions">
         {(rules) => {
-          const wanted = plain(text.trim());
-          const shown = rules.filter((rule) => isMatch(rule, wanted, known));
+          const shown = rules.filter((rule) => isMatch(rule, text, known));
           if (rules.length === 0) {
             return (
               <Empty icon="🎁" title="No promotions yet">
@@ -115,10 +114,10 @@ const PROMOTIONS_TOUR_STEPS: readonly TourStep[] = [
   },
 ];
 
-function isMatch(rule: Promotion, wanted: string, products: ReadonlyMap<number, ProductRecord>): boolean {
+function isMatch(rule: Promotion, text: string, products: ReadonlyMap<number, ProductRecord>): boolean {
   const inBundle =
     rule.kind === 'bundle' ? [rule.bundleName, ...(rule.bundleProducts ?? []).map(({ name }) => name)] : [];
   const product = products.get(rule.productId);
   const barcodes = product && allBarcodes(product).join('\n');
-  return [rule.productName, ...inBundle, barcodes].some((text) => text && plain(text).includes(wanted)) || !wanted;
+  return matchesSearch(text, rule.productName, ...inBundle, barcodes);
 }
