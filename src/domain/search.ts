@@ -10,7 +10,8 @@ export function plain(text: string): string {
 }
 
 /**
- * Finds names that differ from the typed text only in spaces, hyphens, apostrophes and dots, such as "1.5 L" for "1.5l".
+ * Finds names by the beginnings of their words, and ignores their spaces, hyphens, apostrophes and dots: "1.5l" finds
+ * "1.5 L".
  * Call `findLoosely` only if a search finds nothing, so that all other searches keep their results. The names and the
  * typed text must be `plain`. Always pass the same `nameOf` for a list, because the names are cached.
  */
@@ -34,9 +35,9 @@ const joinedNames = new WeakMap<readonly unknown[], string>();
 
 /**
  * Moves items to the front if the typed size begins a number in their names, because "5mg" is also a part of "2.5mg", and
- * Enter takes the first item. A text without a word moves nothing, because its digits may belong to a barcode. Nor does a
- * text that finds over a thousand items, because each key would take longer, and people type on. The names and the typed
- * text must be `plain`.
+ * Enter takes the first item. A size alone moves nothing, nor do digits without a word, because they may belong to a
+ * barcode. Nor does a text that finds over a thousand items, because each key would take longer, and people type on. The
+ * names and the typed text must be `plain`.
  */
 export function withSizeFirst<Item>(
   found: readonly Item[],

@@ -2,8 +2,9 @@ import { and, between, eq, type SQL, sql } from 'drizzle-orm';
 import type { SQLiteColumn } from 'drizzle-orm/sqlite-core';
 
 /**
- * Finds the rows that have the reference number of an e-wallet payment. Spaces in a long number don't matter, because
- * one cashier types "5021 234 567890" as the customer's phone shows it, and another one "5021234567890".
+ * The condition for rows with this reference number of an e-wallet payment. In a long number, spaces after the third
+ * digit don't matter, because one cashier types "5021 234 567890" as the customer's phone shows it, and another one
+ * "5021234567890".
  */
 export function hasReference(column: SQLiteColumn, reference: string): SQL | undefined {
   if (!/^[\d ]{8,}$/.test(reference)) return eq(column, reference);

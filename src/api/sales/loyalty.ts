@@ -130,7 +130,7 @@ export async function pointsOfSale(work: Work, { id }: StoredOrder): Promise<Ord
 }
 
 /**
- * Gives a customer the points back that paid for goods, after a refund or void of them. The points that the sale has
+ * Gives a customer back the points that paid for goods, after these were refunded or voided. The points that the sale has
  * earned stay. A phone only raises the balance that it shows, because the store server enters the points in the ledger
  * when it gets the refund (`enterReturnedPoints`).
  */
@@ -150,8 +150,8 @@ export async function returnPoints(
 }
 
 /**
- * Enters the points in the ledger that have to come back for the returned goods of a sale, less what was entered
- * before. Only the store server does this, because two devices may refund one sale.
+ * Enters in the ledger the redeemed points that go back to the customer for the returned goods of a sale, less those
+ * entered before. Only the store server does this, because two devices may refund one sale.
  */
 export async function enterReturnedPoints(work: Work, orderId: number): Promise<void> {
   const paid = await pointsThatPaid(work, orderId);

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { leaveOpenCart } from '../sales/terminal/unfinishedSale.ts';
+import { forgetOpenCart } from '../sales/terminal/unfinishedSale.ts';
 import { Button } from '../ui/index.ts';
 import { SignInCard, SignInPage } from './signIn/parts.tsx';
 
@@ -21,7 +21,7 @@ export function OpenElsewhere() {
           busy={asked && 'Opening…'}
           onClick={() => {
             setAsked(true);
-            void leaveOpenCart();
+            void forgetOpenCart();
             globalThis.__orvekOffline?.takeOver();
           }}
         >

@@ -138,8 +138,8 @@ const QUARTER_HOUR_MS = 900_000;
 
 /**
  * Whether somebody who clocks out may be back from their break, because they forgot to clock out for it. This is so in
- * the last quarter of an hour of the break, or in its second half if it is short. Whoever clocks out after the break
- * seems to take it late, as many do.
+ * the last quarter of an hour of the break, or in its second half if it is short. Somebody who clocks out after the
+ * break seems to take it late, as many do.
  */
 export function isBackFromBreak(time: ClockedTime, shiftsOn: (day: string) => DayShifts): boolean {
   const { day, minute } = assignToDay(time, shiftsOn);

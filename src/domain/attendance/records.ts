@@ -47,7 +47,7 @@ export interface AttendanceScanResult {
   durationMinutes?: number;
   /**
    * Only for a clock-out: whether the person seems to have been on duty until now. If not, they may have just arrived,
-   * because an earlier scan is missing or was one too many. Then the greeting asks them to scan again.
+   * because an earlier scan is missing, or this one was one too many. Then the greeting asks them to scan again.
    */
   isWholeDuty?: boolean;
   /** Set if somebody who clocked in may be leaving, because an earlier scan is missing. */

@@ -131,7 +131,7 @@ test.each<[Given['person'], old: number, now: number]>([
   // In the older version, a day was worth ₱500, and going home at noon cost a day and a half.
   [{ payType: 'monthly', payRate: '10862.50' }, 9612.5, 8862.5],
   [{ payType: 'daily', payRate: '600' }, 5100, 5400],
-])('what an older version marked as paid stays, although the rules have changed since', (person, old, now) => {
+])('what an older version marked as paid stays, although the rules have changed since: %j', (person, old, now) => {
   // They missed the 1st, and went home at noon on the 2nd.
   const came = ['2 08:00-12:00', ...[3, 4, 5, 8, 9, 10, 11, 12, 15].map((day) => `${day} 08:00-17:00`)];
   const records = { person, weekly: [weekly('1,2,3,4,5', '08:00-17:00')], clocked: clocked(...came) };

@@ -113,7 +113,10 @@ export const newKeptPay = (records: PayRecords): KeptPay => ({
   adjustments: standingAdjustmentsOf(records),
 });
 
-/** The records with what a paid mark has kept. Without a mark, `kept` is undefined. */
+/**
+ * The records with what a paid mark has kept. Without a mark, `kept` is undefined. It is null if the mark comes from an
+ * old version that kept nothing.
+ */
 export function withKeptTerms(records: PayRecords, kept: KeptPay | null | undefined): PayRecords {
   if (kept === undefined) return records;
   if (kept === null) return { ...records, hasOldRules: true };

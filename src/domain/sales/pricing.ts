@@ -26,7 +26,7 @@ export interface CartTotals {
   /** The total before redeemed points and tier discount. */
   total: number;
   depositSaved: number;
-  /** The VAT. The total includes it if prices include VAT; otherwise it is not added. */
+  /** The VAT of the amount due, which includes it if prices include VAT; otherwise it is not added. */
   tax: number;
   vatableSales: number;
   vatExemptSales: number;
@@ -166,7 +166,7 @@ interface Offer {
   unitPrice: number;
 }
 
-/** Finds the lowest of a line's list price, its own promotion and its bundles. */
+/** Finds the lowest of a line's list price, its own promotions and its bundles. */
 function bestOffer(item: CartItem, promotions: PromotionIndex, groups: BundleGroups, tier: LoyaltyTier | null): Offer {
   const offers: Offer[] = [{ unitPrice: item.price }];
   for (const promotion of singlesForLine(item, promotions, tier)) {

@@ -114,5 +114,5 @@ export const SUM_ROW = 'flex items-baseline justify-between gap-4';
 export function PointsNote() {
   const { data: settings } = useSettings();
   if (settings?.loyaltyEnabled !== 'true') return null;
-  return <p className={look.hint}>Used loyalty points come back. Earned points stay.</p>;
+  return <p className={look.hint}>Points used for these goods go back to the customer. Earned points stay.</p>;
 }

@@ -22,7 +22,7 @@ export interface Terminal {
   approval?: ConfirmedSale['approval'];
   redeemPoints: number;
   payment: Payment;
-  /** The sale's sync id, set at the first try to send this cart. It makes retries idempotent. */
+  /** The sale's sync id, set as soon as this cart may have been sent. It makes retries idempotent. */
   saleId?: string;
   /**
    * The sync id for the first try to send this cart. It is chosen early and stored with the cart: after a power cut, the
@@ -262,8 +262,8 @@ export async function recallUnfinishedSale() {
 }
 
 /**
- * Asks the server whether the cart with which the page has `opened` was paid already. If so, a dialog says that the sale
- * was saved, unless the cart has been changed.
+ * Asks the server whether this cart was paid already. If so, a dialog says that the sale was saved, unless the cart is no
+ * longer the one with which the page `opened`.
  */
 async function findOutIfPaid(opened: CartItem[]) {
   if (isChangedSinceTry(terminal)) return;
@@ -275,8 +275,8 @@ async function findOutIfPaid(opened: CartItem[]) {
   const answer = await findSentSale(saleId).catch(() => undefined);
   if (!answer || terminal.saleId !== saleId) return;
   if (answer.order && terminal.cart === opened) changeTerminal({ dialog: 'interruptedSale' });
-  // An early id is replaced, because the tab that this one was duplicated from may use it. An id that was sent stays,
-  // also if it was sent after the question, because the sale may be stored by now. Each try changes `nextSaleId`.
+  // If nothing was sent, the next try gets a new id, because a duplicated tab may use this one. If the cashier has tried
+  // to pay since the question, `nextSaleId` has changed. The id then stays, because the sale may be stored by now.
   else if (!answer.order && !tried && terminal.nextSaleId === nextSaleId) changeTerminal({ saleId: undefined });
 }
 

@@ -50,7 +50,7 @@ export async function readUnfinishedSale(): Promise<UnfinishedSale | undefined> 
  * Forgets the copy of an open cart, because the tab that shows this cart stays open and keeps it. The copy of a sale that
  * was sent stays, because its result may be unknown.
  */
-export async function leaveOpenCart() {
+export async function forgetOpenCart() {
   const sale = await readUnfinishedSale();
   if (sale && !sale.saleId) forgetUnfinishedSale();
 }

@@ -187,7 +187,7 @@ function addToSale(
   const line = changed.find((each) => each.cartKey === cartKey)!;
   const answered = scan && catalogue && hintIfNoSearch(scan.inPlaceOf, 'scan', { line, isByFinger, catalogue });
   if (answered) follow(answered, scan.goesOn ? undefined : line);
-  // The camera covers the cart, and adds a product again as long as it is held there.
+  // The camera covers the cart, and adds a product again while somebody holds it there. So the message counts.
   const counted = scan?.goesOn && `✓ ${line.qty > 1 ? `${formatQuantity(line.qty)} × ` : ''}${product.name}`;
   const said = [scan?.confirmation, counted, warning, answered?.says].filter(Boolean).join(' · ');
   if (said) toast(said, { atTop: answered !== undefined });
