@@ -54,6 +54,13 @@ test('a reference typed with other spaces is the reference of the stored transac
   const { body } = await record({ referenceNumber: '5021 234 567890' });
   expect((await device.ask('GET', '/remittance/check-ref?ref=5021234567890')).body).toMatchObject({ exists: true });
   expect(await record({ referenceNumber: '5021234567890' })).toEqual({ status: 200, body });
+
+  // An older version has accepted both.
+  const other = { referenceNumber: '5021234567890', txnNumber: 'RMT-1', createdAt: new Date() };
+  await device.write((work) => insertRow(work, remittanceReferenceIndexTable, other));
+  const check = `/remittance/check-ref?excludeId=${body.id}&ref=`;
+  expect((await device.ask('GET', `${check}5021 234 567890`)).body).toEqual({ exists: false });
+  expect((await device.ask('GET', `${check}502 1234567890`)).body).toMatchObject({ exists: true });
 });
 
 test.each([

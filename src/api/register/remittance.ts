@@ -31,23 +31,25 @@ const NOT_FOUND = 'Not found';
 remittance.get('/check-ref', async (req, res) => {
   const reference = queryText(req, 'ref')?.trim();
   const own = await findRow(req, t, queryNumber(req, 'excludeId'));
-  const use = reference ? await findReference(req, reference, own?.txnNumber) : undefined;
+  const use = reference ? await findReference(req, reference, own) : undefined;
   res.json<ReferenceUse>(use ? { exists: true, txnNumber: use.txnNumber } : { exists: false });
 });
 
 /**
  * Finds the transaction that was recorded with a reference number on any device, even if it was deleted since. A number
- * that was typed in a later correction is not found.
+ * that was typed in a later correction is not found. Leaves out the use by the transaction that somebody edits.
  */
-function findReference(work: Work, reference: string, exceptOf?: string) {
+function findReference(work: Work, reference: string, edited?: typeof t.$inferSelect) {
+  // Older versions accepted a number again if it had other spaces. Such a transaction can still be edited.
+  const isUnchanged = edited?.referenceNumber === reference;
   return work.db
     .select({ txnNumber: r.txnNumber })
     .from(r)
     .where(
       and(
         belongsToAccount(work, r),
-        hasReference(r.referenceNumber, reference),
-        exceptOf ? ne(r.txnNumber, exceptOf) : undefined,
+        isUnchanged ? eq(r.referenceNumber, reference) : hasReference(r.referenceNumber, reference),
+        edited && ne(r.txnNumber, edited.txnNumber),
       ),
     )
     .limit(1)
