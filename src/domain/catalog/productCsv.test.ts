@@ -66,7 +66,10 @@ test.each([
   ['12" ruler,35,', ['a quotation mark is not closed']],
   ['Soap,20,unit,4.80011E+12', [/^barcode 4.80011E\+12 is missing digits/]],
   ['Soap,20,unit,5E+12', [/^barcode 5E\+12 is missing digits/]],
-  ['Soap,20,unit,"4800110000001,E+12,12E3"', []],
+  ['Soap,20,unit,4800020000000', [/^barcode 4800020000000 is missing digits/]],
+  ['Soap,20,unit,"4,800,020,000,000"', [/^barcode 4800020000000 is missing digits/]],
+  ['Soap,20,unit,012345000000', [/^barcode 012345000000 is missing digits/]],
+  ['Soap,20,unit,"4800110000001,E+12,12E3,48000200000,2000010000000,0000000000000"', []],
 ])('an invalid row lists its errors', (line, errors) => {
   const expected = errors.map((error) => expect.stringMatching(error));
   expect(parseProductCsv(`name,pricePiece,wholesaleUnit,barcodes\n${line}`)[0]?.errors).toEqual(expected);
