@@ -75,6 +75,17 @@ test.each([
   expect(parseProductCsv(`name,pricePiece,wholesaleUnit,barcodes\n${line}`)[0]?.errors).toEqual(expected);
 });
 
+test.each([
+  ['"Soap\r\nblue\r\n\r\n90g",20\r\nRice,50', ['Soap blue 90g', 'Rice']],
+  ['"12""  ruler,\nwood",35,"long\n""good"""\nRice,50', ['12"  ruler, wood', 'Rice']],
+  ['12" ruler,35\nRice,50\n14" ruler,40\nSoap,20', ['Rice', 'Soap']],
+  ['"Big" soap,20\nRice,50,"white"', ['Big soap', 'Rice']],
+  ['"Soap,20\nRice,50,"white, 5 kg"\nSalt,9,""', ['Rice', 'Salt']],
+])('a line break is a space only in a cell that begins and ends with a quotation mark: %j', (lines, names) => {
+  const rows = parseProductCsv(`name,pricePiece,description\n${lines}`);
+  expect(rows.flatMap(({ data, errors }) => (errors.length === 0 ? data.name : []))).toEqual(names);
+});
+
 test('a file without the required columns is refused with their names', () => {
   expect(missingCsvColumns('Item;Price\nSoap;12')).toEqual(['name', 'pricePiece']);
   expect(missingCsvColumns('PricePiece, Name\n12,Soap')).toEqual([]);
