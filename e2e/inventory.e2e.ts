@@ -464,6 +464,7 @@ test('duplicate products can be deleted, and deleting all products needs DELETE 
   for (const stock of [5, 7]) await owner.post('/api/products', { name: 'Twice made', pricePiece: 12, stock });
   const page = await open.pageOf(owner, '/inventory');
   await importCsv(page, 'name,costPrice,pricePiece\ntwice MADE,₱180.00,200\nNew,9,10');
+  await page.getByText('Missing: stock, barcodes. If the file has them').waitFor();
   await page.getByText('Already in the shop: 1 of these names.').waitFor();
   await page.getByRole('row', { name: 'twice MADE' }).getByText('₱180.00').waitFor();
   await page.getByRole('button', { name: 'Cancel' }).click();

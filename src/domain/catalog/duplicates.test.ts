@@ -1,5 +1,12 @@
 import { expect, test } from 'vitest';
-import { groupDuplicateProducts, lostBarcodes, pickDuplicateToKeep } from './duplicates.ts';
+import {
+  differsInPrice,
+  groupDuplicateProducts,
+  hasRepeatedNames,
+  lostBarcodes,
+  pickDuplicateToKeep,
+} from './duplicates.ts';
+import { parseProductCsv } from './productCsv.ts';
 import { product } from './products.fixtures.ts';
 
 test('products with the same name form a group, and the largest group comes first', () => {
@@ -34,4 +41,20 @@ test.each([
   const kept = product('Marker', { barcodes: ['4801234567890'] });
   const products = [kept, ...copies.map((details) => product('marker ', details))];
   expect(lostBarcodes({ key: 'marker', label: 'Marker', products }, kept)).toBe(lost);
+});
+
+test.each([
+  ['the same prices', {}, false],
+  ['another price', { pricePiece: 65 }, true],
+  ['another wholesale price', { priceWholesale: 600 }, true],
+])('copies with %s', (_, other, differs) => {
+  const products = [{}, other].map((prices) => product('Cola', { pricePiece: 25, priceWholesale: 280, ...prices }));
+  expect(differsInPrice({ key: 'cola', label: 'Cola', products })).toBe(differs);
+});
+
+test.each([
+  ['Cola,25\n cola ,65', true],
+  ['Cola 1L,25\nCola 2L,65\n,10\n,20', false],
+])('whether a list has a name more than once: %j', (lines, repeated) => {
+  expect(hasRepeatedNames(parseProductCsv(`name,pricePiece\n${lines}`))).toBe(repeated);
 });

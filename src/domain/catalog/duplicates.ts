@@ -32,6 +32,12 @@ export function countKnownNames(rows: readonly ProductImportRow[], products: rea
   return [...names].filter((name) => known.has(name)).length;
 }
 
+/** Whether an import list has a name more than once. */
+export function hasRepeatedNames(rows: readonly ProductImportRow[]): boolean {
+  const names = rows.flatMap(({ data }) => nameKey(data.name) || []);
+  return new Set(names).size < names.length;
+}
+
 /** The duplicate with the most stock, or the oldest of several with the same stock. */
 export function pickDuplicateToKeep({ products }: DuplicateGroup): ProductRecord {
   const [first] = [...products].sort(
@@ -42,6 +48,9 @@ export function pickDuplicateToKeep({ products }: DuplicateGroup): ProductRecord
 
 export const differsInStock = ({ products }: DuplicateGroup): boolean =>
   products.some(({ stock }) => stock !== products[0]?.stock);
+
+export const differsInPrice = ({ products }: DuplicateGroup): boolean =>
+  new Set(products.map(({ pricePiece, priceWholesale }) => `${pricePiece} ${priceWholesale}`)).size > 1;
 
 /**
  * "Marker (barcode 4809999999999)": the barcodes that are lost if only one product of a group is kept. Empty if there

@@ -89,6 +89,7 @@ test.each([
 test('a file without the required columns is refused with their names', () => {
   expect(missingCsvColumns('Item;Price\nSoap;12')).toEqual(['name', 'pricePiece']);
   expect(missingCsvColumns('PricePiece, Name\n12,Soap')).toEqual([]);
+  expect(missingCsvColumns('Cost,STOCK\n9,5', ['costPrice', 'stock'])).toEqual(['costPrice']);
 });
 
 test('names that differ only in their letter case are one new category', () => {

@@ -1,6 +1,7 @@
 import { useMemo, useState } from 'react';
 import {
   type DuplicateGroup,
+  differsInPrice,
   differsInStock,
   groupDuplicateProducts,
   lostBarcodes,
@@ -10,7 +11,7 @@ import type { ProductRecord } from '../../../domain/catalog/products.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { countOf } from '../../../domain/numbers.ts';
 import { refresh } from '../../shell/queries.ts';
-import { Badge, Button, ConfirmDialog, cx, Dialog, look, refusalMessage } from '../../ui/index.ts';
+import { Badge, Button, ConfirmDialog, cx, Dialog, look, Notice, refusalMessage } from '../../ui/index.ts';
 import { deleteProduct, withProductRefetchPaused } from '../api.ts';
 
 /** Deletes duplicate products, which imports and offline devices easily create. One of each name is kept. */
@@ -88,6 +89,11 @@ export function DuplicateProductsDialog({
         Default keep: the row with the highest stock, then earliest created. Click another row in any group to flip the
         choice.
       </p>
+      {groups.some(differsInPrice) && (
+        <Notice tone="Amber" className="mt-3">
+          Copies with different prices may be different sizes. To keep them all, cancel and add the size to each name.
+        </Notice>
+      )}
       <div className="mt-3 space-y-3">
         {groups.map((group) => (
           <Copies

@@ -73,7 +73,7 @@ export function ImportProductsDialog({
   return (
     <Dialog
       title="Import Products from CSV"
-      note="Upload a CSV file with product data. Column headers must match exactly. Any new categories or suppliers will be created automatically."
+      note="Upload a CSV file with product data. Save an Excel file as CSV first. Column headers must match exactly. Any new categories or suppliers will be created automatically."
       className={cx(rows.length > 0 ? 'max-w-6xl!' : 'max-w-xl!', 'phone:max-w-none!')}
       error={error || file?.problem}
       onClose={progress ? undefined : onClose}
@@ -109,6 +109,7 @@ export function ImportProductsDialog({
             valid={valid}
             knownNames={knownNames}
             truncatedStocks={file?.truncatedStocks ?? 0}
+            missingColumns={file?.missingColumns}
             stockPlace={branch?.name}
             categories={categories}
             suppliers={suppliers}
