@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, test } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import { enter, type OpenShop, openShop } from './support.ts';
 
 let open: OpenShop;
@@ -9,7 +9,9 @@ afterAll(() => open.close());
 
 test('the customer sees the cart, pays by QR code, and reads the change', async () => {
   const owner = await open.shop.signedIn();
-  const qrCodeBase64 = `data:image/png;base64,${btoa('code')}`;
+  // E-wallets save the code in the middle of a picture as tall as a phone.
+  const saved = await (await open.newPage({ viewport: { width: 1080, height: 2340 } })).screenshot();
+  const qrCodeBase64 = `data:image/png;base64,${saved.toString('base64')}`;
   const wallet = { id: 'w', label: 'Store GCash', provider: 'GCash', qrCodeBase64 };
   await owner.put('/api/settings', { storeName: 'Sampaguita Mart', ewalletAccounts: [wallet] });
   await owner.post('/api/products', { name: 'Premium Rice', pricePiece: 54 });
@@ -36,16 +38,25 @@ test('the customer sees the cart, pays by QR code, and reads the change', async 
   await display.getByText('1 × ₱54.00').waitFor();
   await second.close();
   await till.keyboard.press('F11');
-  await display.getByAltText('Store GCash QR code').waitFor();
+  const qrCode = display.getByAltText('Store GCash QR code');
+  await qrCode.waitFor();
+  expect(await qrCode.evaluate(drawnHeight)).toBeGreaterThan(0.85 * 768);
   await till.keyboard.press('Escape');
   await till.keyboard.press('F10');
-  await display.getByAltText('Store GCash QR code').waitFor({ state: 'detached' });
+  await qrCode.waitFor({ state: 'detached' });
   await enter(till.getByLabel('Cash Received'), '100');
   await display.getByText('₱46.00').waitFor();
   await till.keyboard.press('Enter');
   await display.getByText('Sale complete').waitFor();
   await display.getByText('₱46.00').waitFor();
 });
+
+/** Runs in the page: the height of the whole picture, which may be smaller than its element. */
+async function drawnHeight(picture: Element) {
+  const image = picture as HTMLImageElement;
+  await image.decode();
+  return Math.min(image.height, (image.width / image.naturalWidth) * image.naturalHeight);
+}
 
 test('an owner puts ads on the customer display', async () => {
   const page = await open.pageOf(await open.shop.signedIn(), '/settings');

@@ -103,12 +103,12 @@ function ScanToPay({ cart, state }: { cart: CustomerDisplayCart; state: Customer
   const { label, provider, qrCodeBase64 } = account;
   const amount = payMethod === 'split' ? (cart.splitEwalletAmount ?? 0) : cart.total;
   return (
-    <div className="absolute inset-0 flex items-center justify-center bg-page">
-      <div className="qr-card flex flex-col items-center rounded-lg px-8 py-6 text-center phone:px-5 phone:py-3">
-        <div className="text-lg font-semibold">{provider ? `${label} · ${provider}` : label}</div>
-        <img src={qrCodeBase64} alt={`${label} QR code`} className="my-3 size-55 object-contain" />
-        <div className="text-base">Scan to pay</div>
-        <div className="money text-3xl font-semibold">{formatDisplayMoney(amount, state.currencySymbol)}</div>
+    <div className="qr-card absolute inset-0 flex flex-col gap-2 p-4">
+      {/* E-wallets save the code within a picture as tall as a phone, so the picture needs all the space. */}
+      <img src={qrCodeBase64} alt={`${label} QR code`} className="min-h-0 w-full flex-1 object-contain" />
+      <div className="flex items-baseline justify-center gap-4">
+        <span className="min-w-0 truncate text-lg font-semibold">{provider ? `${label} · ${provider}` : label}</span>
+        <span className="money text-3xl font-semibold">{formatDisplayMoney(amount, state.currencySymbol)}</span>
       </div>
     </div>
   );
