@@ -24,6 +24,8 @@ test.each<[string, Partial<StockAndSales>, number | undefined, number | null]>([
   ['is above its threshold, though it sells', { stock: 11, reorderPoint: 10 }, undefined, null],
   ['is filled up to its target', { stock: 10, reorderTargetQty: 50 }, 40, 5],
   ['is at its target already', { stock: 10, reorderTargetQty: 10 }, undefined, null],
+  ['was sold before its delivery was entered', { stock: -40 }, 16, -20],
+  ['was sold before its delivery was entered, with a target', { stock: -40, reorderTargetQty: 50 }, 50, -20],
   ['is sold by weight', { stock: 15.5 }, 1, 7.8],
 ])('the suggestion for a product that %s', (_, product, suggestedQty, daysOfStockLeft) => {
   const suggested = reorderSuggestions([{ ...rice, ...product }], 3);

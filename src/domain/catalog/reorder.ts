@@ -28,10 +28,12 @@ function suggestion({ sold, ...product }: StockAndSales, coverDays: number): Reo
   const { stock, reorderPoint, reorderTargetQty } = product;
   const velocity = Math.max(0, sold) / REORDER_VELOCITY_WINDOW_DAYS;
   const isLow = reorderPoint === null ? velocity > 0 && stock / velocity <= coverDays : stock <= reorderPoint;
+  // Below zero, goods were sold before their delivery was entered. They needn't be ordered again.
+  const onShelf = Math.max(0, stock);
   const wanted =
     reorderTargetQty === null
-      ? Math.max(1, withoutRoundingNoise(velocity * coverDays - stock))
-      : reorderTargetQty - stock;
+      ? Math.max(1, withoutRoundingNoise(velocity * coverDays - onShelf))
+      : reorderTargetQty - onShelf;
   if (!isLow || wanted <= 0) return undefined;
   return {
     ...product,
