@@ -68,7 +68,7 @@ export function SalesByCashier({ metrics: { userSales } }: PartProps) {
                 </Td>
                 {cashierColumns.map(({ name, of, tone, isDesktopOnly, isCount }) => (
                   <Td key={name} number className={cx(isDesktopOnly && 'phone:hidden', tone(of(sales)))}>
-                    {isCount ? of(sales) : <Amount>{formatMoney(of(sales))}</Amount>}
+                    <Amount>{isCount ? of(sales).toLocaleString('en-PH') : formatMoney(of(sales))}</Amount>
                   </Td>
                 ))}
               </tr>
