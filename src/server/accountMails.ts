@@ -13,7 +13,7 @@ import type { Sessions } from './sessions.ts';
 
 const HOUR = 3_600_000;
 const WRONG_CODES_ALLOWED = 5;
-const LINK_IS_VOID = 'This reset link is no longer valid. Ask for a new one.';
+const LINK_IS_VOID = 'This reset link is no longer valid. Use the newest email, or ask for a new link.';
 const CODE_IS_VOID = 'This code is no longer valid. Ask for a new one.';
 
 /** Routes by which an owner uses a mailed secret: a link to set a new password, and a code to verify the address. */

@@ -1,7 +1,7 @@
 import { and, desc } from 'drizzle-orm';
 import { cashFundsTable, closingReportsTable as t } from '../../database/schema/index.ts';
 import { may } from '../../domain/people.ts';
-import type { ClosingReport, StoredClose } from '../../domain/register/closingReport.ts';
+import { CLOSING_REPORTS_LISTED, type ClosingReport, type StoredClose } from '../../domain/register/closingReport.ts';
 import { BRANCH_DENIED, branchPredicate, requestedBranchScope } from '../frame/branchScope.ts';
 import { belongsToAccount, findBySyncId, findRow, insertRow, isAccountRow, updateRow } from '../frame/changes.ts';
 import { optionalText } from '../frame/fields.ts';
@@ -18,7 +18,6 @@ export const closingReports = Router();
 
 const overseers = requireRight('seeAllSales');
 const NOT_FOUND = 'Report not found';
-const MOST = 100;
 
 closingReports.get('/', overseers, async (req, res) => {
   const scope = await requestedBranchScope(req);
@@ -28,7 +27,7 @@ closingReports.get('/', overseers, async (req, res) => {
     .from(t)
     .where(and(belongsToAccount(req, t), branchPredicate(scope, t.branchId)))
     .orderBy(desc(t.closedAt), desc(t.id))
-    .limit(MOST);
+    .limit(CLOSING_REPORTS_LISTED);
   res.json<ClosingReport[]>(reports.map(reportRecord));
 });
 

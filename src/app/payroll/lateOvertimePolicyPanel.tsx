@@ -56,9 +56,9 @@ function PolicyForm({ saved }: { saved: Policy }) {
       {isMobile ? <OnPhone form={form} /> : <OnDesk form={form} />}
       {(form.values.lateMultiplier > 0 || form.values.undertimeMultiplier > 0) && (
         <p className="max-w-4xl text-sm text-ink-2">
-          A late or undertime multiplier of 1 deducts just the missed time. Philippine labor rules restrict higher ones.
-          Hourly staff already get no pay for minutes they miss. This deduction is taken on top of that. To pay them
-          only for hours worked, save their schedules without times.
+          A late or undertime multiplier of 1 deducts just the missed time, except on half days. Philippine labor rules
+          restrict higher ones. Hourly staff already get no pay for minutes they miss. This deduction is taken on top of
+          that. To pay them only for hours worked, save their schedules without times.
         </p>
       )}
       <p className="max-w-4xl text-sm text-ink-2">

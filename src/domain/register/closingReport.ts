@@ -5,6 +5,9 @@ import type { PaidPart, PaymentPart, SalesByPart } from '../sales/orders.ts';
 import type { AccountParts } from './expected.ts';
 import type { CashFund, CashFundAdjustment } from './register.ts';
 
+/** At most this many closing reports are listed: the latest ones. */
+export const CLOSING_REPORTS_LISTED = 100;
+
 /** The stored close of a register. Its figures never change. */
 export interface ClosingReport {
   id: number;

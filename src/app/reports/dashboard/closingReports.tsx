@@ -2,6 +2,7 @@ import { lazy, useState } from 'react';
 import { distinctTexts, matchesSearch } from '../../../domain/choices.ts';
 import { formatPlusMinus, formatSignedMoney, toCentavos } from '../../../domain/money.ts';
 import {
+  CLOSING_REPORTS_LISTED,
   type ClosingReport,
   closingDay,
   ewalletVariance,
@@ -39,7 +40,10 @@ export function ClosingReports({
     const [name, closed] = [report.userName, closingDay(report)];
     return matchesSearch(search, name, closed) && (!cashier || name === cashier) && closed.startsWith(day);
   });
-  const count = reports.length < all.length ? `${reports.length} of ${all.length}` : all.length;
+  // The server sends only the latest reports, so a search doesn't find older ones.
+  const isCutOff = all.length === CLOSING_REPORTS_LISTED;
+  const count =
+    reports.length < all.length ? `${reports.length} of ${isCutOff ? 'the latest ' : ''}${all.length}` : all.length;
   return (
     <>
       <ListSection

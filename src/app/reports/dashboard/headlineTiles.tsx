@@ -39,7 +39,7 @@ function salesFigures({ metrics, settings }: HeadlineData): Figure[] {
     ['Total Gross Sales', formatMoney(grossSales), 'before discounts & refunds', good],
     ['Net Sales', formatSignedMoney(netSales), `gross − discounts − refunds${hasEmpties ? ' − empties' : ''}`, good],
     deductionFigure('Discounts & Promos', totalDiscounts, 'promo + item + order-level', amber),
-    deductionFigure('Refunds', totalRefunds, 'refunded to customers', danger),
+    deductionFigure('Refunds', totalRefunds, 'for sales of this period', danger),
     ['Tax (VAT)', formatMoney(totalTax), vatNote(settings), totalTax > 0 ? amber : 'text-ink-3'],
     resultFigure('Gross Profit', grossProfit, shareOf(grossProfit, grossSales, 'gross sales')),
     deductionFigure('Labor Cost (est.)', totalLaborCost, 'daily rates + hourly staff hours, this period', danger),
