@@ -41,11 +41,18 @@ test.each([
     { line: pork, isWeightTyped: true },
     `${LOUD}For another pack, add Pork again first. To correct 1, press Enter, 0.62, Enter.`,
   ],
-  ['500', { line: soap }, `${LOUD}For cash, press F10 and type 500. For a product, type its full name.${STAYS}`],
+  ...['100', '150', '990', '1000', '4800'].map(
+    (text) =>
+      [
+        text,
+        { line: soap },
+        `${LOUD}For cash, press F10 and type ${text}. For a product, type its full name.${STAYS}`,
+      ] as const,
+  ),
   ['pcs', { line: soap }, 'nothing'],
   ['kilo', { line: soap }, 'Not in the cart: "kilo"'],
   ['kilo', { line: soap, isDone: true }, 'nothing'],
-  ...['0.62', '555', '3*', 'soap'].map((text) => [text, { line: soap }] as const),
+  ...['0.62', '555', '1020', '4870', '3*', 'soap'].map((text) => [text, { line: soap }] as const),
 ] as const)('Enter shows a hint if the text is not a search: %j with %j', (text, till, expected = undefined) => {
   expect(answer(text, 'Enter', till)).toBe(expected);
 });

@@ -42,7 +42,7 @@ export function hintIfNoSearch(typed: string, endedBy: 'Enter' | 'scan', till: T
   if (!line) return count === undefined ? undefined : askHowMany(count, till);
   if (endedBy === 'scan') return atScan(text, number, line, till);
   if (isUnit(text)) return { says: isName(text, till) ? notInCartText(text) : undefined };
-  if (/^([125]00|1000)$/.test(text)) return askForMoney(text, till);
+  if (isLikeCash(text)) return askForMoney(text, till);
   const quantity = line.allowFraction ? number : count;
   return quantity === undefined ? undefined : tellQuantity(quantity, line, till);
 }
@@ -50,6 +50,12 @@ export function hintIfNoSearch(typed: string, endedBy: 'Enter' | 'scan', till: T
 export const notInCartText = (text: string) => `Not in the cart: "${text.trim()}"`;
 
 const isUnit = (text: string) => UNITS.includes(text.toLowerCase());
+
+/**
+ * Whether a number is a usual amount of cash: 100 to 990 in tens, or 1000 to 9900 in hundreds. Other numbers of four
+ * digits are searched for, because they may be the end of a barcode.
+ */
+const isLikeCash = (text: string) => /^[1-9]\d0{1,2}$/.test(text);
 
 /** Whether a unit is the beginning of a product's name, as "kilo" may be. */
 const isName = (text: string, { isDone, catalogue }: Till) =>
