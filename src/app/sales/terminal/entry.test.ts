@@ -20,6 +20,7 @@ const catalogue = indexCatalogue([
   product(2, 'Cola 240ml', { retailBarcodes: ['R2'], wholesaleBarcodes: ['4800022', 'shared '], priceWholesale: 0 }),
   product(3, 'Rice per case', { barcodes: ['4800033'], wholesaleBarcodes: ['W3'], pricePiece: 0 }),
   product(5, 'Candles', { barcodes: ['4800055'], pricePiece: 0, priceWholesale: 0 }),
+  product(18, 'Eggs', { barcodes: ['4800077'], priceWholesale: 0 }),
   product(7, 'Matches', { barcodes: ['012345678905', '007'] }),
   // A barcode that was stored as a number by mistake must not break the search for the other products.
   product(6, 'Vinegar', { barcodes: [4800066] as unknown as string[] }),
@@ -49,6 +50,8 @@ test.each([
   ['3*4800011', 'piece', '3 piece of 1'],
   ['r2', 'wholesale', '1 piece of 2'],
   ['w3', 'piece', '1 wholesale of 3'],
+  ['4800077', 'wholesale', '"Eggs" is retail-only — switch to Retail (F3) to add it.'],
+  ['4800022', 'wholesale', '"Cola 240ml" has no wholesale price — fix in Inventory.'],
   ['4800022', 'piece', '"Cola 240ml" has no wholesale price — fix in Inventory.'],
   ['4800033', 'piece', '"Rice per case" has no retail price — fix in Inventory.'],
   // Words of the name in any order, or a part of a barcode.
