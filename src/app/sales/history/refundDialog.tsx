@@ -113,6 +113,7 @@ export function RefundDialog({ order: latest, otherBranch, onClose }: RefundOrVo
                   )}
                   <OtherBranchNote branch={otherBranch} />
                   <PointsNote />
+                  <p className={look.hint}>Broken items: also use Inventory → Report Loss.</p>
                 </div>
               </div>
               <RefundSums
