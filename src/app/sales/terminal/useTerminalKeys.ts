@@ -78,9 +78,9 @@ function leaveButton({ target, detail }: MouseEvent) {
 
 function handleKey(event: KeyboardEvent, terminal: TerminalKeys) {
   const { key, repeat, defaultPrevented } = event;
-  // Keeps the browser from searching, reloading, going full screen or to its address bar, even if the till doesn't use
-  // the key now. In the address bar, the next scans would be lost.
-  if (/^F([2-9]|1[01])$/.test(key) || paymentOf(event)) event.preventDefault();
+  // Keeps the browser from opening its help or tools, searching, reloading, going full screen or to its address bar,
+  // even if the till doesn't use the key now. Outside the page, the next scans would be lost.
+  if (/^F\d+$/.test(key) || paymentOf(event)) event.preventDefault();
   if (key === 'F7' && !repeat) void openDrawer();
 
   const { completed, posting, dialog, editing, selected, approving } = currentTerminal();
