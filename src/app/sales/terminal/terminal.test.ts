@@ -242,6 +242,23 @@ test('a cart that a phone still has after a reload gets its member and points ba
   expect(other.currentTerminal().payment.loyaltyCustomerId).toBeUndefined();
 });
 
+test('a cart has its member and the redeemed points after a visit to another page, unless it was empty', async () => {
+  const till = await openTerminal();
+  till.changeTerminal({ cart: [line(1, 1)] });
+  till.attachCustomer(3);
+  till.changeTerminal({ redeemPoints: 20 });
+  till.changePayment({ creditCustomerId: 7, ewalletRef: '123' });
+  till.leaveTerminal();
+  const { payment, redeemPoints } = till.currentTerminal();
+  expect([payment.loyaltyCustomerId, redeemPoints]).toEqual([3, 20]);
+  expect([payment.creditCustomerId, payment.ewalletRef]).toEqual([undefined, '']);
+
+  till.changeCart(() => []);
+  till.leaveTerminal();
+  const next = till.currentTerminal();
+  expect([next.payment.loyaltyCustomerId, next.redeemPoints]).toEqual([undefined, 0]);
+});
+
 test('an approval ends when the cashier leaves, even while the sale is being sent', async () => {
   const { changeTerminal, currentTerminal, leaveTerminal, postSale } = await openTerminal();
   changeTerminal({ cart: [line(1, 2)], approval: { username: 'a', password: 'secret' } });
