@@ -122,6 +122,35 @@ test('old points expire once, and the balance never falls below zero', async () 
   expect(await pointsOf(BEN)).toEqual([0, 0, 'bronze']);
 });
 
+// Ben earned 100 points two years ago and 50 today. Points expire after a year.
+test.each([
+  { past: {}, redeems: 60, expired: ['expire -40'], left: 50 },
+  { past: {}, redeems: 120, expired: [], left: 30 },
+  { past: { redeem: -60 }, redeems: 0, expired: ['expire -40'], left: 50 },
+  { past: { redeem: -60, expire: -40, return: 60 }, redeems: 0, expired: ['expire -60'], left: 50 },
+  // Earlier versions let redeemed points expire, too.
+  { past: { redeem: -60, expire: -90 }, redeems: 0, expired: [], left: 0 },
+])('redeemed points do not expire: $past, then a sale that redeems $redeems', async (ben) => {
+  await programme({ loyaltyEarnPerDollar: 0, loyaltyExpiryMonths: 12 });
+  const { year, month, day } = calendarAt();
+  const twoYearsAgo = startOfDay(year - 2, month, day);
+  const past = Object.entries({ earn: 50, ...ben.past }) as ['earn', number][];
+  const entry = { orvekAccountId: 2, customerId: BEN };
+  await db
+    .insert(loyaltyLedgerTable)
+    .values([
+      { ...entry, syncId: 'old', type: 'earn', points: 100, createdAt: twoYearsAgo },
+      ...past.map(([type, points]) => ({ ...entry, syncId: type, type, points })),
+    ]);
+  const loyaltyPointsBalance = past.reduce((sum, [, points]) => sum + points, 100);
+  await db.update(customersTable).set({ loyaltyPointsBalance }).where(eq(customersTable.id, BEN));
+  await sell({ loyaltyRedeemPoints: ben.redeems });
+  await sell();
+  const redeemed = ben.redeems ? [`redeem -${ben.redeems}`] : [];
+  expect((await entriesOf(BEN)).slice(1 + past.length)).toEqual([...redeemed, ...ben.expired]);
+  expect(await pointsOf(BEN)).toEqual([ben.left, 0, 'bronze']);
+});
+
 test('a customer gets the birthday bonus once a year', async () => {
   await programme({ loyaltyEarnPerDollar: 0, loyaltyBirthdayBonusPoints: 100 });
   const month = calendarAt().month + 1;
