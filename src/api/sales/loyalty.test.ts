@@ -122,6 +122,25 @@ test('old points expire once, and the balance never falls below zero', async () 
   expect(await pointsOf(BEN)).toEqual([0, 0, 'bronze']);
 });
 
+test.each([
+  { tier: 'bronze', earned: 120 },
+  { tier: 'silver', earned: 240 },
+  { tier: 'gold', earned: 360 },
+] as const)(
+  'a $tier customer gets the multipliers of that tier and lower ones, from the lines and not from the total',
+  async ({ tier, earned }) => {
+    // Everybody is gold after this sale, which counts only from the next one on.
+    await programme({ loyaltyTierSilverThreshold: 1, loyaltyTierGoldThreshold: 2 });
+    await db.update(customersTable).set({ loyaltyTier: tier }).where(eq(customersTable.id, BEN));
+    const promotion = { orvekAccountId: 2, productId: 1, kind: 'multiplier' as const, discountValue: '0' };
+    await db.insert(promotionsTable).values([
+      { ...promotion, bundleProductSyncIds: '["rice"]', pointsMultiplier: '2', loyaltyTierRequirement: 'silver' },
+      { ...promotion, bundleProductSyncIds: '["rice"]', pointsMultiplier: '3', loyaltyTierRequirement: 'gold' },
+    ]);
+    expect((await sell()).body.loyalty.pointsEarned).toBe(earned);
+  },
+);
+
 // Ben earned 100 points two years ago and 50 today. Points expire after a year.
 test.each([
   { past: {}, redeems: 60, expired: ['expire -40'], left: 50 },

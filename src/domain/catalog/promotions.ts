@@ -23,7 +23,7 @@ export interface Promotion {
    */
   discountType: 'percent' | 'fixed' | 'total';
   discountValue: number | null;
-  /** The loyalty tier that a customer needs for a lower price. Null for everybody. A multiplier ignores it. */
+  /** The loyalty tier that a customer needs, or a higher one. Null for everybody. */
   loyaltyTierRequirement: 'member' | 'silver' | 'gold' | null;
   active: boolean;
   createdAt: string;
