@@ -46,10 +46,14 @@ test('a sale on credit needs no mouse, and the customer can pay all of it later'
   await page.keyboard.press('Enter');
   // He has the phone number of another customer. Enter doesn't add him, because he may be the same person.
   // So many digits would count as a scan if they came faster.
+  await page.setViewportSize({ width: 1093, height: 505 });
   await page.keyboard.type('+639165550123', { delay: 100 });
   await page.keyboard.press('Enter');
   await page.getByText('This phone number belongs to Aling Nena.').waitFor();
-  await page.getByRole('button', { name: '+ Add "Mang Ben" as new customer' }).click();
+  const add = page.getByRole('button', { name: '+ Add "Mang Ben" as new customer' });
+  expect(await add.evaluate(isInSight)).toBe(true);
+  await page.setViewportSize({ width: 1366, height: 768 });
+  await add.click();
   await page.getByText('After this sale: ₱48.83').waitFor();
   // A scan into the search keeps the chosen customer, also while the list is open and the field is empty.
   await page.getByRole('combobox', { name: 'Customer (search' }).click();
@@ -206,6 +210,32 @@ test('a referral code is applied without a lookup, and never to the next custome
   await dialog.waitFor({ state: 'detached' });
   expect(await customer('Rey Santos')).toMatchObject({ referredByCustomerId: ana.id });
 });
+
+test('a new customer with a known phone number is saved by the button, and not by Enter', async () => {
+  await owner.post('/api/customers', { name: 'Tita Baby', phone: '0919 555 0111' });
+  const page = await open.pageOf(owner, '/customers');
+  await page.getByRole('button', { name: '+ New Customer' }).click();
+  await page.getByLabel('Name').fill('Baby Reyes');
+  await page.getByLabel('Phone').fill('+63 919 555 0111');
+  await page.keyboard.press('Enter');
+  const notice = 'This phone number belongs to Tita Baby. If it is the same person, press Cancel. If not, press Save.';
+  await page.getByText(notice).waitFor();
+  // The answer is lost, and the list already includes the new customer. The notice must not name them.
+  await loseAnswer(page, '**/api/customers');
+  const save = page.getByRole('button', { name: 'Save', exact: true });
+  await save.click();
+  await page.getByText('The server does not answer.').waitFor();
+  await page.getByText('Baby Reyes', { exact: true }).waitFor();
+  await page.getByText(notice).waitFor();
+  await save.click();
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+});
+
+/** Whether nothing covers the middle of an element, and it is not scrolled out of sight. */
+function isInSight(element: Element): boolean {
+  const { x, y, width, height } = element.getBoundingClientRect();
+  return element.contains(document.elementFromPoint(x + width / 2, y + height / 2));
+}
 
 /** Types at a person's speed, because the page takes faster keys for a scan. */
 const typeSlowly = (page: Page, text: string) => page.keyboard.type(text, { delay: 60 });

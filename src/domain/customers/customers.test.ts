@@ -20,7 +20,11 @@ test.each([
   ['0917 555 0124', []],
   // People type "0917" for somebody without a phone.
   ['0917', []],
+  // Or they make up a number. Up to three customers may share one.
+  ['09000000000', []],
+  ['0918 555 0100', ['09185550100', '09185550100', '09185550100']],
 ])('customers with the phone number %s: %j', (typed, found) => {
-  const customers = [{ phone: '0917 555 0123' }, { phone: '0917' }];
+  const phones = ['0917 555 0123', '0917', ...Array(4).fill('09000000000'), ...Array(3).fill('09185550100')];
+  const customers = phones.map((phone: string) => ({ phone }));
   expect(customersWithPhone(customers, typed).map(({ phone }) => phone)).toEqual(found);
 });

@@ -114,11 +114,13 @@ export function customerDueStatus(
 
 /**
  * The customers with this phone number, because a new customer may be an old one under a nickname. The last ten digits
- * are compared, so that "0917…" is "+63 917…". A shorter number matches nobody.
+ * are compared, so that "0917…" is "+63 917…". A shorter number matches nobody. Nor does one that more than three
+ * customers have: somebody made it up for people without a phone.
  */
 export function customersWithPhone<C extends Pick<Customer, 'phone'>>(customers: readonly C[], phone: string): C[] {
   const wanted = lastDigits(phone);
-  return wanted.length < 10 ? [] : customers.filter((customer) => lastDigits(customer.phone) === wanted);
+  const found = wanted.length < 10 ? [] : customers.filter((customer) => lastDigits(customer.phone) === wanted);
+  return found.length > 3 ? [] : found;
 }
 
 const lastDigits = (phone: string): string => phone.replace(/\D/g, '').slice(-10);

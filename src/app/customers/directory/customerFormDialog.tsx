@@ -1,5 +1,10 @@
-import { useEffect, useRef, useState } from 'react';
-import { type Customer, type CustomerForm, isDayOfYear } from '../../../domain/customers/customers.ts';
+import { useEffect, useMemo, useRef, useState } from 'react';
+import {
+  type Customer,
+  type CustomerForm,
+  customersWithPhone,
+  isDayOfYear,
+} from '../../../domain/customers/customers.ts';
 import { readNumber } from '../../../domain/numbers.ts';
 import { refresh } from '../../shell/queries.ts';
 import {
@@ -16,6 +21,7 @@ import {
   useFormDraft,
 } from '../../ui/index.ts';
 import { createCustomer, findByReferralCode, updateCustomer, useCustomers } from '../api.ts';
+import { KnownPhone } from '../knownPhone.tsx';
 
 const unfinished = unfinishedForms<ReturnType<typeof fieldsOf>>();
 
@@ -29,8 +35,17 @@ export function CustomerFormDialog({
   onSaved?: (customer: Customer) => void;
   onClose: () => void;
 }) {
-  const draft = useFormDraft(unfinished, customer?.id, fieldsOf(latestOf(customer, useCustomers().data)));
+  const { data: customers } = useCustomers();
+  const draft = useFormDraft(unfinished, customer?.id, fieldsOf(latestOf(customer, customers)));
   const { referrer, ...form } = draft.values;
+  /** The customers from before the first try to save. Later, the list may include the new customer. */
+  const [before, setBefore] = useState<readonly Customer[]>();
+  const others = before ?? customers;
+  const isNew = !customer;
+  const owners = useMemo(
+    () => (isNew && others ? customersWithPhone(others, form.phone) : []),
+    [isNew, others, form.phone],
+  );
   const [code, setCode] = useState('');
   /**
    * The last typed code. It is cleared when the dialog closes, so that a late answer does not affect the next customer.
@@ -52,6 +67,7 @@ export function CustomerFormDialog({
   }
 
   async function save(syncId: string) {
+    setBefore(others ?? []);
     // Look up the code now if somebody presses Save before leaving the field.
     const found = code.trim() && !referrer ? { referredByCustomerId: (await findReferrer()).id } : {};
     const saved = await (customer
@@ -69,7 +85,8 @@ export function CustomerFormDialog({
       size="large"
       stays
       obstacle={whatIsWrong(draft.values)}
-      byEnter
+      // Enter would be pressed before the notice about the phone number is read.
+      byEnter={owners.length === 0}
       draft={draft}
       save={save}
       onClose={onClose}
@@ -78,15 +95,18 @@ export function CustomerFormDialog({
         <Field label="Name" required className="col-span-full">
           <Input value={form.name} onChange={set('name')} />
         </Field>
-        <Field label="Phone" required>
-          <Input
-            type="tel"
-            placeholder="+63 xxx xxx xxxx"
-            className="money"
-            value={form.phone}
-            onChange={set('phone')}
-          />
-        </Field>
+        <div className="space-y-3">
+          <Field label="Phone" required>
+            <Input
+              type="tel"
+              placeholder="+63 xxx xxx xxxx"
+              className="money"
+              value={form.phone}
+              onChange={set('phone')}
+            />
+          </Field>
+          <KnownPhone owners={owners} advice="If it is the same person, press Cancel. If not, press Save." />
+        </div>
         <Field label="Email (optional)">
           <Input type="email" value={form.email} onChange={set('email')} />
         </Field>

@@ -3,6 +3,7 @@ import { balanceText, type Customer, customersWithPhone, debtAfter } from '../..
 import { todayLocalDate } from '../../../../domain/dates.ts';
 import { formatMoney } from '../../../../domain/money.ts';
 import { createCustomer, useCustomers } from '../../../customers/api.ts';
+import { KnownPhone } from '../../../customers/knownPhone.tsx';
 import { LEDGERS_PENDING, useLedgersPending } from '../../../register/firstSync.ts';
 import { refresh } from '../../../shell/queries.ts';
 import {
@@ -223,11 +224,10 @@ function NewCustomer({
           }}
         />
       </Field>
-      {owners.length > 0 && (
-        <Notice tone="Amber" role="status">
-          {`This phone number belongs to ${owners.map((owner) => owner.name).join(', ')}. If it is the same person, search for that name above. If not, press the button below.`}
-        </Notice>
-      )}
+      <KnownPhone
+        owners={owners}
+        advice="If it is the same person, search for that name above. If not, press the button below."
+      />
       {error && <ErrorLine>{error}</ErrorLine>}
       <Button className="w-full" obstacle={obstacle} busy={isBusy && 'Adding…'} onClick={add}>
         {`+ Add "${name}" as new customer`}
