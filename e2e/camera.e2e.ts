@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type OpenShop, openShop } from './support.ts';
 
-const NOODLES = '4800016000027';
+const NOODLES = '4801277000252';
 const COOKIES = '012345678905';
 const PHONE = { viewport: { width: 390, height: 844 }, hasTouch: true };
 
@@ -41,6 +41,17 @@ test('a phone sells what its camera reads, one product or several in a row', asy
   await page.getByRole('button', { name: 'Done' }).click();
   await cameraIsOff(page);
   expect(await cart.getByRole('listitem').count()).toBe(2);
+});
+
+test('a product that is held at an angle is not taken for another one', async () => {
+  const page = await openWithCamera(await open.shop.signedIn(), '/inventory');
+  await holdUp(page, NOODLES, 25);
+  await page.getByRole('button', { name: 'Scan a barcode to find a product' }).click();
+  // Until it is held straight, the decoder finds only a code that isn't on the product.
+  await page.waitForTimeout(1500);
+  await holdUp(page, NOODLES);
+  await cameraIsOff(page);
+  expect(await page.getByLabel('Search products').inputValue()).toBe(NOODLES);
 });
 
 test('the floating scan button of every screen opens the till and scans there', async () => {
@@ -111,14 +122,14 @@ test('a camera that is allowed only after the scan was cancelled is turned off, 
 });
 
 declare global {
-  /** The fake camera: the barcode in front of it, and the video tracks that were opened. */
-  var camera: { bars: string; tracks: MediaStreamTrack[] };
+  /** The fake camera: the barcode in front of it, turned by some degrees, and the video tracks that were opened. */
+  var camera: { bars: string; degrees: number; tracks: MediaStreamTrack[] };
 }
 
 async function openWithCamera(staff: Parameters<OpenShop['pageOf']>[0], path: string): Promise<Page> {
   const page = await open.pageOf(staff, 'about:blank', PHONE);
   await page.addInitScript(() => {
-    globalThis.camera = { bars: '', tracks: [] };
+    globalThis.camera = { bars: '', degrees: 0, tracks: [] };
     navigator.mediaDevices.getUserMedia = async () => {
       const canvas = Object.assign(document.createElement('canvas'), { width: 640, height: 360 });
       const picture = canvas.getContext('2d')!;
@@ -126,7 +137,10 @@ async function openWithCamera(staff: Parameters<OpenShop['pageOf']>[0], path: st
         picture.fillStyle = 'white';
         picture.fillRect(0, 0, 640, 360);
         picture.fillStyle = 'black';
-        for (const { index } of camera.bars.matchAll(/1/g)) picture.fillRect(60 + index * 5, 60, 5, 240);
+        picture.translate(320, 180);
+        picture.rotate((camera.degrees * Math.PI) / 180);
+        for (const { index } of camera.bars.matchAll(/1/g)) picture.fillRect(index * 5 - 240, -100, 5, 200);
+        picture.resetTransform();
       };
       draw();
       setInterval(draw, 50);
@@ -140,13 +154,11 @@ async function openWithCamera(staff: Parameters<OpenShop['pageOf']>[0], path: st
 }
 
 /** Puts a barcode in front of the fake camera. */
-async function holdUp(page: Page, barcode: string) {
+async function holdUp(page: Page, barcode: string, degrees = 0) {
   const drawn: { encodings?: { data: string }[] } = {};
   JsBarcode(drawn, barcode, { format: barcode.length === 12 ? 'UPC' : 'EAN13', flat: true });
   const bars = drawn.encodings!.map(({ data }) => data).join('');
-  await page.evaluate((bars) => {
-    camera.bars = bars;
-  }, bars);
+  await page.evaluate((held) => Object.assign(camera, held), { bars, degrees });
 }
 
 async function cameraIsOff(page: Page) {

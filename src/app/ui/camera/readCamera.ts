@@ -1,5 +1,6 @@
 import decoderUrl from 'barcode-decoder.wasm?url';
 import { BarcodeDetector, prepareZXingModule } from 'barcode-detector/ponyfill';
+import { chooseCode } from './chooseCode.ts';
 import { scannerVideoElementId } from './scan.ts';
 
 // Load the decoder from our own server. By default the package fetches it from the internet.
@@ -26,8 +27,8 @@ export async function readCamera(signal: AbortSignal, onCode: (code: string) => 
     video.srcObject = stream;
     await video.play();
     while (!signal.aborted) {
-      const [barcode] = await detector.detect(video);
-      if (barcode?.rawValue && !signal.aborted) onCode(asTyped(barcode.rawValue));
+      const code = chooseCode(await detector.detect(video));
+      if (code && !signal.aborted) onCode(asTyped(code));
       await new Promise((resolve) => setTimeout(resolve, PAUSE_MS));
     }
   } finally {
