@@ -43,13 +43,25 @@ test('a phone sells what its camera reads, one product or several in a row', asy
   expect(await cart.getByRole('listitem').count()).toBe(2);
 });
 
-test('a product that is held at an angle is not taken for another one', async () => {
+test('only the barcode in the white frame counts, and the frame is in the middle', async () => {
   const page = await openWithCamera(await open.shop.signedIn(), '/inventory');
-  await holdUp(page, NOODLES, 25);
+  // At this angle, the decoder finds only a code that isn't on the noodles, and the one of the cookies above them.
+  await holdUp(page, NOODLES, { degrees: 30, above: COOKIES });
   await page.getByRole('button', { name: 'Scan a barcode to find a product' }).click();
-  // Until it is held straight, the decoder finds only a code that isn't on the product.
-  await page.waitForTimeout(1500);
-  await holdUp(page, NOODLES);
+  await page.waitForFunction(() => document.querySelector('video')?.currentTime);
+  const scanner = page.getByRole('dialog', { name: 'Scan barcode' });
+  // On a phone that is held sideways, the address bar leaves only 280 pixels.
+  for (const size of [PHONE.viewport, { width: 844, height: 280 }]) {
+    await page.setViewportSize(size);
+    const frame = (await scanner.locator('.border-3').boundingBox())!;
+    const hint = (await scanner.getByText('Hold the barcode in the middle').boundingBox())!;
+    const middle = [frame.x + frame.width / 2, frame.y + frame.height / 2];
+    expect(middle.map(Math.round)).toEqual([size.width / 2, size.height / 2]);
+    expect(hint.y).toBeGreaterThan(frame.y + frame.height);
+    expect(hint.y + hint.height).toBeLessThan(size.height);
+  }
+
+  await holdUp(page, NOODLES, { above: COOKIES });
   await cameraIsOff(page);
   expect(await page.getByLabel('Search products').inputValue()).toBe(NOODLES);
 });
@@ -122,25 +134,28 @@ test('a camera that is allowed only after the scan was cancelled is turned off, 
 });
 
 declare global {
-  /** The fake camera: the barcode in front of it, turned by some degrees, and the video tracks that were opened. */
-  var camera: { bars: string; degrees: number; tracks: MediaStreamTrack[] };
+  /** The fake camera: the barcodes in front of it, and the video tracks that were opened. */
+  var camera: { codes: { bars: string; y: number; scale: number; degrees: number }[]; tracks: MediaStreamTrack[] };
 }
 
 async function openWithCamera(staff: Parameters<OpenShop['pageOf']>[0], path: string): Promise<Page> {
   const page = await open.pageOf(staff, 'about:blank', PHONE);
   await page.addInitScript(() => {
-    globalThis.camera = { bars: '', degrees: 0, tracks: [] };
+    globalThis.camera = { codes: [], tracks: [] };
     navigator.mediaDevices.getUserMedia = async () => {
-      const canvas = Object.assign(document.createElement('canvas'), { width: 640, height: 360 });
+      const canvas = Object.assign(document.createElement('canvas'), { width: 1280, height: 720 });
       const picture = canvas.getContext('2d')!;
       const draw = () => {
         picture.fillStyle = 'white';
-        picture.fillRect(0, 0, 640, 360);
+        picture.fillRect(0, 0, 1280, 720);
         picture.fillStyle = 'black';
-        picture.translate(320, 180);
-        picture.rotate((camera.degrees * Math.PI) / 180);
-        for (const { index } of camera.bars.matchAll(/1/g)) picture.fillRect(index * 5 - 240, -100, 5, 200);
-        picture.resetTransform();
+        for (const { bars, y, scale, degrees } of camera.codes) {
+          picture.translate(640, y);
+          picture.rotate((degrees * Math.PI) / 180);
+          picture.scale(scale, scale);
+          for (const { index } of bars.matchAll(/1/g)) picture.fillRect(index - 47, -20, 1, 40);
+          picture.resetTransform();
+        }
       };
       draw();
       setInterval(draw, 50);
@@ -153,12 +168,19 @@ async function openWithCamera(staff: Parameters<OpenShop['pageOf']>[0], path: st
   return page;
 }
 
-/** Puts a barcode in front of the fake camera. */
-async function holdUp(page: Page, barcode: string, degrees = 0) {
+/** Holds a barcode before the middle of the fake camera, and possibly a smaller one above it. */
+async function holdUp(page: Page, barcode: string, { degrees = 0, above = '' } = {}) {
+  const codes = [{ bars: barsOf(barcode), y: 360, scale: 5, degrees }];
+  if (above) codes.push({ bars: barsOf(above), y: 70, scale: 3, degrees: 0 });
+  await page.evaluate((codes) => {
+    camera.codes = codes;
+  }, codes);
+}
+
+function barsOf(barcode: string): string {
   const drawn: { encodings?: { data: string }[] } = {};
   JsBarcode(drawn, barcode, { format: barcode.length === 12 ? 'UPC' : 'EAN13', flat: true });
-  const bars = drawn.encodings!.map(({ data }) => data).join('');
-  await page.evaluate((held) => Object.assign(camera, held), { bars, degrees });
+  return drawn.encodings!.map(({ data }) => data).join('');
 }
 
 async function cameraIsOff(page: Page) {

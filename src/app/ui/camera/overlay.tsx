@@ -23,7 +23,8 @@ export function BarcodeScannerOverlay() {
       <Radix.Portal>
         <Radix.Content
           aria-describedby={undefined}
-          className="modal-overlay fixed inset-0 z-65 flex flex-col bg-[#000] text-[#fff] outline-none"
+          // Equal rows keep the frame in the middle of the picture, because only a code there counts.
+          className="modal-overlay fixed inset-0 z-65 grid grid-rows-[1fr_min(12.5rem,43.75vw,100%-7rem)_1fr] bg-[#000] text-[#fff] outline-none"
         >
           <Radix.Title className="sr-only">Scan barcode</Radix.Title>
           <video
@@ -33,10 +34,10 @@ export function BarcodeScannerOverlay() {
             playsInline
             className="absolute inset-0 size-full object-cover"
           />
-          <div className={cx(dark, 'relative flex-1')} />
+          <div className={cx(dark, 'relative')} />
           <div className="relative flex">
             <div className={cx(dark, 'flex-1')} />
-            <div className="relative aspect-[1.6] w-[70vw] max-w-80">
+            <div className="relative aspect-[1.6] h-full">
               {/* Darkens the area outside of the rounded corners. */}
               <div className="absolute inset-0 overflow-hidden">
                 <div className="size-full rounded-lg shadow-[0_0_0_2rem_rgb(0_0_0/0.35)]" />
@@ -48,13 +49,17 @@ export function BarcodeScannerOverlay() {
           <div
             className={cx(
               dark,
-              'relative flex flex-1 flex-col items-center justify-between pt-4 pb-[calc(2rem+env(safe-area-inset-bottom))]',
+              'relative flex flex-col items-center justify-between pt-4 pb-[calc(2rem+env(safe-area-inset-bottom))] low:py-2',
             )}
           >
             <p className="px-4 text-center text-sm font-medium [text-shadow:0_0_4px_#000]">
-              {scan.continuous && 'Keep scanning — tap Done when finished'}
+              {scan.continuous ? 'Keep scanning — tap Done when finished' : 'Hold the barcode in the middle'}
             </p>
-            <Button size="large" className="min-w-36" onClick={cancelActiveScan}>
+            <Button
+              size="large"
+              className="min-w-36 low:absolute low:right-[calc(1rem+env(safe-area-inset-right))] low:bottom-[calc(1rem+env(safe-area-inset-bottom))]"
+              onClick={cancelActiveScan}
+            >
               {scan.continuous ? 'Done' : 'Cancel'}
             </Button>
           </div>

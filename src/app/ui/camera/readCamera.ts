@@ -27,7 +27,7 @@ export async function readCamera(signal: AbortSignal, onCode: (code: string) => 
     video.srcObject = stream;
     await video.play();
     while (!signal.aborted) {
-      const code = chooseCode(await detector.detect(video));
+      const code = chooseCode(await detector.detect(video), video.videoWidth, video.videoHeight);
       if (code && !signal.aborted) onCode(asTyped(code));
       await new Promise((resolve) => setTimeout(resolve, PAUSE_MS));
     }
