@@ -83,13 +83,19 @@ export function punctualityOf(times: readonly AssignedTime[], shifts: DayShifts)
   });
 }
 
+/** The longest lunch break. A longer gap separates two shifts. */
+const MAX_LUNCH_MINUTES = 120;
+
 /**
- * The minute at which somebody is due for a part of the day. If they have worked through the lunch break into the second
- * part, they may take the break afterwards, and are due when it is over.
+ * The minute at which somebody is due for a part of the day. If they have worked through the first quarter of the planned
+ * lunch break, they may take the whole break afterwards, because two people in a shop have lunch one after the other.
+ * Between two shifts, this holds only for somebody who has worked into the second one.
  */
 function dueMinute({ start }: DayPart, { morning }: DayShifts, before: readonly AssignedTime[]): number {
   const left = Math.max(...before.map((time) => (time.clockOut ? endMinuteOf(time, time.clockOut) : 0)));
-  return morning && left > start ? left + Math.max(0, start - morning.end) : start;
+  const planned = morning ? Math.max(0, start - morning.end) : 0;
+  const hasLunchLate = planned <= MAX_LUNCH_MINUTES && left >= start - 0.75 * planned;
+  return morning && (hasLunchLate || left > start) ? left + planned : start;
 }
 
 /** How many minutes before the end of the shift somebody left; 0 while they are still there. */
