@@ -80,6 +80,30 @@ test.each<[string, Partial<PaidPerson>, readonly [string, string?], string[], nu
   expect(came!.salary - stayedAway!.salary).toBeCloseTo(brought, 2);
 });
 
+// With one workday a week, half a month has 2.1725 workdays, so a day is worth 1000.
+const MONTHLY = { payType: 'monthly', payRate: '2172.5' } as const;
+const HOLIDAY = { date: '2026-06-05', name: 'Fiesta', branchId: null, multiplier: '2', recurrence: 'none' } as const;
+
+test.each<[string, Partial<PaidPerson>, readonly [string, string?], string, Partial<PayRules>, number]>([
+  ['is paid by the day', {}, WHOLE_DAY, '10:00-11:00', {}, 600],
+  ['is paid by the day, with a lunch break', {}, IN_PARTS, '10:00-11:00', {}, 600],
+  ['works all day', {}, IN_PARTS, '08:00-17:00', {}, 600],
+  ['has a monthly rate', MONTHLY, IN_PARTS, '10:00-11:00', {}, 1000],
+  ['is paid by the hour', { payType: 'hourly', payRate: '80' }, IN_PARTS, '10:00-11:00', {}, 80],
+  // The holiday adds half a day's pay, as it does for others who come for an hour.
+  ['comes on a holiday', {}, IN_PARTS, '10:00-11:00', { holidays: [HOLIDAY] }, 900],
+])('helping on a day of paid leave costs nothing of its pay: a person who %s', (...given) => {
+  const [, person, friday, came, rules, brought] = given;
+  const leave = { day: '2026-06-05', isLeave: true, leaveKind: 'paid', ...hours('-') };
+  const records = { person, weekly: [weekly('5', ...friday)], overrides: [leave] };
+  const helped = pay({ ...records, clocked: clocked(`5 ${came}`) }, { rules });
+  const absent = pay({ ...records, overrides: [{ ...leave, leaveKind: 'unpaid' }] }, { rules });
+  expect(helped.salary - absent.salary).toBeCloseTo(brought, 2);
+  const none = { halfDayCount: 0, lateMinutesInPeriod: 0, undertimeMinutesInPeriod: 0, paidLeaveCount: 0 };
+  expect(helped).toMatchObject(none);
+  expect(helped.dailyBreakdown[4]).toMatchObject({ status: 'present', halfDay: false });
+});
+
 test('every paid day is listed, even before the person was added or after today', () => {
   const fe = pay(
     {

@@ -67,6 +67,10 @@ interface OfDay {
 
 export type DayOverride = NonNullable<Schedules['override']> & OfDay & { leaveKind: string | null };
 
+/** Whether a day was granted as paid leave. */
+export const isPaidLeave = (override: DayOverride | undefined): boolean =>
+  override?.isLeave === true && override.leaveKind === 'paid';
+
 /** Whether payroll can compute somebody's pay: they have a pay type and a rate. */
 export const hasPayRate = ({ payType, payRate }: Pick<PaidPerson, 'payType' | 'payRate'>): boolean =>
   payType !== null && Number(payRate) > 0;

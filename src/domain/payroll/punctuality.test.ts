@@ -28,6 +28,7 @@ test.each<[string, object | undefined, string | null]>([
   ['no other hours', undefined, '08:00'],
   ['a day off', { isLeave: false }, null],
   ['leave', { isLeave: true }, '08:00'],
+  ['paid leave', { isLeave: true, leaveKind: 'paid' }, null],
   ['another start', { isLeave: false, morningClockIn: '10:00' }, '10:00'],
 ])('a usual start without an end gives way to the hours of the day: %s', (_, changes, due) => {
   const override = { day: '2026-06-01', isLeave: false, leaveKind: null, ...hours('-'), ...changes };

@@ -3,7 +3,7 @@ import { hoursForPayroll } from '../attendance/workingHours.ts';
 import { addDays, formatLocalDate, instantOn } from '../dates.ts';
 import { clockedDuring, shiftsOf } from './clockedDays.ts';
 import { punctualityOf } from './measuredTime.ts';
-import { employedDuring, hasPayRate, type PayRecords, type PayRules } from './payRecords.ts';
+import { employedDuring, hasPayRate, isPaidLeave, type PayRecords, type PayRules } from './payRecords.ts';
 import { workedDuring } from './workedTime.ts';
 
 /** How punctual a clock-in is. */
@@ -24,7 +24,9 @@ export function punctualityAt(records: PayRecords, clockIn: number): Punctuality
   const until = clockedDuring(records, days, shiftsOn, new Date(clockIn)).filter((time) => time.clockIn <= clockIn);
   const came = until.at(-1);
   const ofDay = until.filter((time) => time.day === came?.day);
-  if (!came) return { due: null, lateBy: null };
+  // Payroll deducts nothing on a day of paid leave, so nobody is late on it.
+  const override = records.overrides.find((override) => override.day === came?.day);
+  if (!came || isPaidLeave(override)) return { due: null, lateBy: null };
   const arrivals = punctualityOf(ofDay, shiftsOn(came.day));
   const { shift, late } = arrivals.at(-1)!;
   // Somebody who has worked into this part of the day is due later than its start. `late` counts from that minute.

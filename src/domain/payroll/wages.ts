@@ -126,9 +126,9 @@ export function holidayPremiums(
   { holidays }: PayRules,
 ): HolidayPayLine[] {
   if (person.isFlexibleHours) return [];
-  return days.flatMap(({ day, minutes, isHalf, branchId }) => {
+  return days.flatMap(({ day, minutes, isHalfMissed, branchId }) => {
     const holiday = resolveHoliday(holidays, day, branchId ?? person.branchId);
-    const hours = wage.type === 'hourly' ? minutes / 60 : wage.hoursPerDay * (isHalf ? 0.5 : 1);
+    const hours = wage.type === 'hourly' ? minutes / 60 : wage.hoursPerDay * (isHalfMissed ? 0.5 : 1);
     const amount = holiday ? hours * wage.hourly * (holiday.multiplier - 1) : 0;
     return holiday && amount > 0 ? [{ date: day, ...holiday, amount }] : [];
   });

@@ -18,7 +18,14 @@ import {
   punctualityOf,
   workedMinutes,
 } from './measuredTime.ts';
-import { type ApprovedHours, entriesBetween, type PayRecords, type PayRules, type WorkedPeriod } from './payRecords.ts';
+import {
+  type ApprovedHours,
+  entriesBetween,
+  isPaidLeave,
+  type PayRecords,
+  type PayRules,
+  type WorkedPeriod,
+} from './payRecords.ts';
 import type { DailyBreakdownEntry, DayStatus, PartOfPeriod } from './payroll.ts';
 
 /** What somebody did in a period, measured against their schedule. */
@@ -53,7 +60,10 @@ export interface WorkedDay {
   /** The minutes that people with flexible hours are paid for; 0 for others. */
   creditedMinutes: number;
   shifts: DayShifts;
+  /** Whether payroll counts only half of the day. It never does so on paid leave. */
   isHalf: boolean;
+  /** Whether the person missed half of the day, also on paid leave. The premium of a holiday is then halved. */
+  isHalfMissed: boolean;
   /** The branch where they worked; null if it is unknown. */
   branchId: number | null;
   times: readonly MeasuredTime[];
@@ -78,10 +88,13 @@ export function workedDuring(records: PayRecords, period: WorkedPeriod, rules: P
     return first !== null && second !== null && first !== second;
   };
   const clocked = mergeDuplicateAttendanceRows(clockedDuring(records, period, shiftsOn, at), now, isLunch);
-  const days = byDay(clocked).map((ofDay) => measureDay(ofDay, shiftsOn(ofDay[0]!.day), person, rules, now));
+  const overrides = new Map(entriesBetween(records.overrides, period).map((override) => [override.day, override]));
+  const days = byDay(clocked).map((ofDay) => {
+    const { day } = ofDay[0]!;
+    return measureDay(ofDay, shiftsOn(day), isPaidLeave(overrides.get(day)), person, rules, now);
+  });
 
   const today = formatLocalDate(at);
-  const overrides = new Map(entriesBetween(records.overrides, period).map((override) => [override.day, override]));
   const statusWithoutWork = (day: string): DayStatus => {
     if (totalShiftMinutesOf(shiftsOn(day)) === 0) return 'day_off';
     if (day === today) return 'in_progress';
@@ -223,23 +236,26 @@ function byDay(clocked: readonly AssignedTime[]): AssignedTime[][] {
 function measureDay(
   clocked: AssignedTime[],
   shifts: DayShifts,
+  isOnPaidLeave: boolean,
   person: PayRecords['person'],
   rules: PayRules,
   now: number,
 ): WorkedDay {
+  // Somebody who helps for an hour on a day of paid leave must not get less than for staying at home.
+  const missed = isOnPaidLeave ? () => NOTHING : missedOf;
   const times = punctualityOf(clocked, shifts).map(({ shift, late, undertime }, at): MeasuredTime => {
     const minutes = workedMinutes(clocked[at]!, now);
     return {
       clocked: clocked[at]!,
       minutes,
       shift,
-      late: missedOf(shift, late, rules.lateMultiplier, rules),
-      undertime: missedOf(shift, undertime, rules.undertimeMultiplier, rules),
+      late: missed(shift, late, rules.lateMultiplier, rules),
+      undertime: missed(shift, undertime, rules.undertimeMultiplier, rules),
     };
   });
   const minutes = sum(times, (time) => time.minutes);
   // If the schedule has a morning and an afternoon, a whole day needs a clock-in for each.
-  const isHalf =
+  const isHalfMissed =
     shifts.morning && shifts.afternoon
       ? times.every(({ shift }) => shift === times[0]!.shift)
       : minutes < totalShiftMinutesOf(shifts) / 2;
@@ -248,7 +264,8 @@ function measureDay(
     minutes,
     creditedMinutes: person.isFlexibleHours ? creditedOn(times, person, now) : 0,
     shifts,
-    isHalf,
+    isHalf: isHalfMissed && !isOnPaidLeave,
+    isHalfMissed,
     branchId: clocked.find(({ branchId }) => branchId !== null)?.branchId ?? null,
     times,
   };
