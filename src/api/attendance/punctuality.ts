@@ -3,7 +3,12 @@ import { usersTable } from '../../database/schema/index.ts';
 import { isSlightlyLate } from '../../domain/attendance/greetings.ts';
 import { addDays, earliest, latest } from '../../domain/dates.ts';
 import type { PayRecords } from '../../domain/payroll/payRecords.ts';
-import { deductedForArrival, type Punctuality, punctualityAt } from '../../domain/payroll/punctuality.ts';
+import {
+  deductedForArrival,
+  isSecondPartUnpaid,
+  type Punctuality,
+  punctualityAt,
+} from '../../domain/payroll/punctuality.ts';
 import type { Work } from '../frame/work.ts';
 import { listStaff, loadPayRecords, loadPayRules } from '../payroll/payRecords.ts';
 import type { StoredRecord } from './clocking.ts';
@@ -37,6 +42,14 @@ export async function loadPunctuality(work: Work, row: ClockIn): Promise<Punctua
   const arrival = punctualityAt(ofPerson, clockIn);
   if (!isSlightlyLate(arrival.lateBy)) return arrival;
   return { ...arrival, deductedMinutes: deductedForArrival(ofPerson, await loadPayRules(work), clockIn) || undefined };
+}
+
+/** Whether payroll counts half a day for somebody who clocks out now, because they did not clock in after the break. */
+export async function loadIsSecondPartUnpaid(work: Work, row: StoredRecord): Promise<boolean> {
+  const ofPerson = (await loadRecordsAround(work, [row])).get(row.userId);
+  if (!ofPerson || !row.clockOut) return false;
+  const time = { clockIn: row.clockIn.getTime(), clockOut: row.clockOut.getTime() };
+  return isSecondPartUnpaid(ofPerson, await loadPayRules(work), time);
 }
 
 const NOT_DUE: Punctuality = { due: null, lateBy: null };

@@ -106,6 +106,11 @@ async function giveHours([scheduledClockIn, scheduledClockOut, afternoonClockIn,
 const giveFlexibleHours = () =>
   queries(shop.database).update(usersTable).set({ isFlexibleHours: true }).where(eq(usersTable.id, 2));
 
+const payByDay = (changes = {}) => {
+  const hired = { payType: 'daily', payRate: '600', createdAt: new Date('2026-01-01'), ...changes } as const;
+  return queries(shop.database).update(usersTable).set(hired).where(eq(usersTable.id, 2));
+};
+
 test.each<[string, string[], boolean, string, string, boolean]>([
   ['forgot to clock out', DAYS, true, '23T08:00', '24T08:05', true],
   ['forgot it and comes two hours early', DAYS, true, '23T08:00', '24T06:00', true],
@@ -184,6 +189,45 @@ test.each<[string, string[], string, string, boolean]>([
   const { body } = await scan();
   expect(body).toMatchObject({ action: 'clock_in' });
   expect(body.mayBeLeaving ?? false).toBe(mayBeLeaving);
+});
+
+test.each<[string, object, string[], string, boolean]>([
+  ['forgot both scans at noon', {}, WITH_BREAK, '23T08:00 23T17:01', true],
+  ['has a monthly rate', { payType: 'monthly' }, WITH_BREAK, '23T08:00 23T17:01', true],
+  ['forgot them at night', {}, NIGHT_WITH_BREAK, '23T21:55 24T06:01', true],
+  ['was back before the first part was over', {}, WITH_BREAK, '23T08:00 23T11:20 23T11:58 23T17:01', true],
+  ['scanned at noon', {}, WITH_BREAK, '23T08:00 23T12:02 23T12:58 23T17:01', false],
+  ['begins the break late', {}, WITH_BREAK, '23T08:00 23T15:00', false],
+  ['came for the second part', {}, WITH_BREAK, '23T12:50 23T17:01', false],
+  ['has no break', {}, DAYS, '23T08:00 23T17:01', false],
+  ['is paid by the hour', { payType: 'hourly' }, WITH_BREAK, '23T08:00 23T17:01', false],
+  ['has flexible hours', { isFlexibleHours: true }, WITH_BREAK, '23T08:00 23T17:01', false],
+  ['is not paid by payroll', { payRate: null }, WITH_BREAK, '23T08:00 23T17:01', false],
+])('a clock-out says that payroll counts half a day only if it does: a person who %s', async (...given) => {
+  const [, person, hours, scans, isHalfDay] = given;
+  await giveHours(hours);
+  await payByDay(person);
+  let last = {};
+  for (const time of scans.split(' ')) {
+    vi.setSystemTime(parseInstant(`2026-12-${time}`));
+    last = (await scan()).body;
+  }
+  expect(last).toMatchObject({ action: 'clock_out', isWholeDuty: true });
+  expect('isHalfDay' in last).toBe(isHalfDay);
+  // Many scanners send a badge twice.
+  pass(2);
+  expect('isHalfDay' in (await scan()).body).toBe(isHalfDay);
+});
+
+test('a scan after the day was closed says nothing about half a day, because nobody clocked out', async () => {
+  await giveHours(WITH_BREAK);
+  await payByDay();
+  await shop.ask('POST', '/attendance', { userId: 2, clockIn: '2026-12-23T08:00', clockOut: '2026-12-23T17:00' });
+  await shop.ask('POST', '/attendance/close-day', { userId: 2, date: '2026-12-23' });
+  vi.setSystemTime(instantOn('2026-12-23', '17:00'));
+  const { body } = await scan();
+  expect(body).toMatchObject({ action: 'clock_out', alreadyRecorded: true });
+  expect(body).not.toHaveProperty('isHalfDay');
 });
 
 test('two scans at the same time are one clock-in', async () => {

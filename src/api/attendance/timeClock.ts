@@ -31,7 +31,7 @@ import {
   type StoredRecord,
 } from './clocking.ts';
 import { shiftsAround } from './loadSchedules.ts';
-import { loadPunctuality } from './punctuality.ts';
+import { loadIsSecondPartUnpaid, loadPunctuality } from './punctuality.ts';
 
 /**
  * Routes for the time clock, which reads badges. They also work on the sign-in screen: the browser must be bound to a
@@ -172,7 +172,7 @@ async function endedShift(
   work: Work,
   record: StoredRecord,
   isFlexible: boolean,
-): Promise<Pick<AttendanceScanResult, 'recordId' | 'durationMinutes' | 'isWholeDuty'>> {
+): Promise<Pick<AttendanceScanResult, 'recordId' | 'durationMinutes' | 'isWholeDuty' | 'isHalfDay'>> {
   const time = clockedTime(record);
   const { clockIn, clockOut, durationMinutes } = time;
   const ended = { recordId: record.id, durationMinutes: durationMinutes ?? undefined };
@@ -184,7 +184,9 @@ async function endedShift(
   const isMistaken =
     !record.dayClosed &&
     (isSoonAfterClockIn(Number(durationMinutes)) || (!isFlexible && isBackFromBreak(time, shiftsOn)));
-  return { ...ended, isWholeDuty: !isForgotten && !isMistaken };
+  if (isForgotten || isMistaken) return { ...ended, isWholeDuty: false };
+  const isHalfDay = !record.dayClosed && (await loadIsSecondPartUnpaid(work, record));
+  return { ...ended, isWholeDuty: true, ...(isHalfDay && { isHalfDay }) };
 }
 
 /** The latest records of a person. Ten are enough to find one that has just ended. */

@@ -13,6 +13,9 @@ const scanned = (result: Partial<AttendanceScanResult>): AttendanceScanResult =>
 const ASKED =
   'You were clocked in for 15h 0m. If you are leaving, you are done. If you have just arrived, scan again to clock in, and tell your manager.';
 
+const HALF_DAY =
+  'Shift duration: 9h 1m. Payroll found no clock-in for the second part of the day and counts half a day: tell your manager.';
+
 test.each<[Partial<AttendanceScanResult>, string, string | undefined]>([
   [{ lateBy: 5 }, 'Welcome, Ana — clocked in at 08:05', 'Scheduled 08:00 — on time'],
   [
@@ -40,7 +43,13 @@ test.each<[Partial<AttendanceScanResult>, string, string | undefined]>([
     'Welcome, Ana — clocked in at 08:05',
     'Scheduled 08:00 — 241 min late today. If you are leaving, a scan is missing: tell your manager.',
   ],
+  [{ action: 'clock_out', durationMinutes: 541, isHalfDay: true }, 'Goodbye, Ana — clocked out at 08:05', HALF_DAY],
   // Many scanners send a badge twice.
+  [
+    { action: 'clock_out', durationMinutes: 541, isHalfDay: true, alreadyRecorded: true },
+    'Goodbye, Ana — clocked out at 08:05',
+    HALF_DAY,
+  ],
   [
     { action: 'clock_out', durationMinutes: 900, isWholeDuty: false, alreadyRecorded: true },
     'Ana — clocked out at 08:05',

@@ -26,6 +26,10 @@ export function greetingFor({ action, alreadyRecorded, user, clockTime, ...resul
       detail: `You were clocked in for ${after}. If you are leaving, you are done. If you have just arrived, scan again to clock in${report}.`,
     };
   }
+  const goodbye = `Goodbye, ${name} — clocked out at ${time}`;
+  const duration = `Shift duration: ${formatDurationMinutes(minutes)}`;
+  // This is said again after a second scan, because many scanners send a badge twice.
+  if (result.isHalfDay) return { kind: 'warning', title: goodbye, detail: `${duration}. ${HALF_DAY}` };
   if (alreadyRecorded) {
     const title = `${name} is already clocked ${action === 'clock_in' ? 'in' : 'out'}`;
     if (result.dayClosed) {
@@ -39,16 +43,14 @@ export function greetingFor({ action, alreadyRecorded, user, clockTime, ...resul
       detail: `Recorded at ${time} — scan again in a moment if this wasn't you.`,
     };
   }
-  if (action === 'clock_out') {
-    const detail = `Shift duration: ${formatDurationMinutes(minutes)}`;
-    return { kind: 'ok', title: `Goodbye, ${name} — clocked out at ${time}`, detail };
-  }
+  if (action === 'clock_out') return { kind: 'ok', title: goodbye, detail: duration };
   const title = `Welcome, ${name} — clocked in at ${time}`;
   const arrival = describeArrival(user.scheduledClockIn, result);
   if (!result.mayBeLeaving) return { kind: 'ok', title, detail: arrival };
   return { kind: 'warning', title, detail: `${arrival ? `${arrival}. ` : ''}${SCAN_MISSING}` };
 }
 
+const HALF_DAY = 'Payroll found no clock-in for the second part of the day and counts half a day: tell your manager.';
 const SCAN_MISSING = 'If you are leaving, a scan is missing: tell your manager.';
 
 function describeArrival(

@@ -50,6 +50,10 @@ export interface AttendanceScanResult {
    * because an earlier scan is missing, or this one was one too many. Then the greeting asks them to scan again.
    */
   isWholeDuty?: boolean;
+  /**
+   * Only for a clock-out: set if payroll counts half a day, because it found no clock-in for the second part of the day.
+   */
+  isHalfDay?: true;
   /** Set if somebody who clocked in may be leaving, because an earlier scan is missing. */
   mayBeLeaving?: true;
 }

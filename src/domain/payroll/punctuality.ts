@@ -2,9 +2,10 @@ import { minuteOfDay, timeOfMinute } from '../attendance/shifts.ts';
 import { hoursForPayroll } from '../attendance/workingHours.ts';
 import { addDays, formatLocalDate, instantOn } from '../dates.ts';
 import { clockedDuring, shiftsOf } from './clockedDays.ts';
-import { punctualityOf } from './measuredTime.ts';
+import { presentMinutes, punctualityOf } from './measuredTime.ts';
 import { employedDuring, hasPayRate, isPaidLeave, type PayRecords, type PayRules } from './payRecords.ts';
-import { workedDuring } from './workedTime.ts';
+import { isPaidByHour } from './payroll.ts';
+import { type WorkedDay, workedDuring } from './workedTime.ts';
 
 /** How punctual a clock-in is. */
 export interface Punctuality {
@@ -42,13 +43,37 @@ export function punctualityAt(records: PayRecords, clockIn: number): Punctuality
 
 /** How many minutes payroll deducts because somebody came late with this clock-in. */
 export function deductedForArrival(records: PayRecords, rules: PayRules, clockIn: number): number {
+  const times = workedAround(records, rules, clockIn, clockIn).flatMap((worked) => worked.times);
+  return times.find(({ clocked }) => clocked.clockIn === clockIn)?.late.deducted ?? 0;
+}
+
+/**
+ * Whether somebody clocks out after the middle of the second part of the day, but payroll counts half a day, because it
+ * finds clock-ins only for the first part. People who are paid by the hour lose nothing by that.
+ */
+export function isSecondPartUnpaid(
+  records: PayRecords,
+  rules: PayRules,
+  { clockIn, clockOut }: { clockIn: number; clockOut: number },
+): boolean {
+  if (isPaidByHour(records.person)) return false;
+  // Payroll may have merged this time record with the one before it, so only the clock-out identifies it.
+  const isLast = ({ times }: WorkedDay) => times.at(-1)!.clocked.clockOut === clockOut;
+  const worked = workedAround(records, rules, clockIn, clockOut).find(isLast);
+  const { morning, afternoon } = worked?.shifts ?? {};
+  if (!worked?.isHalf || !morning || !afternoon) return false;
+  const { shift, clocked } = worked.times.at(-1)!;
+  const left = clocked.minute + presentMinutes(clocked, clockOut);
+  return shift === morning && left > (afternoon.start + afternoon.end) / 2;
+}
+
+/** What payroll finds at a certain time on the day of a clock-in, and on the day before and after it. */
+function workedAround(records: PayRecords, rules: PayRules, clockIn: number, at: number): readonly WorkedDay[] {
   const day = formatLocalDate(clockIn);
   const [start, end] = [addDays(day, -1), addDays(day, 1)].map((near) => instantOn(near)) as [Date, Date];
   const period =
     hasPayRate(records.person) && employedDuring(records.person, { start, end, payDate: end, isRange: true });
-  if (!period) return 0;
-  const times = workedDuring(records, period, rules, new Date(clockIn)).days.flatMap((worked) => worked.times);
-  return times.find(({ clocked }) => clocked.clockIn === clockIn)?.late.deducted ?? 0;
+  return period ? workedDuring(records, period, rules, new Date(at)).days : [];
 }
 
 /**
