@@ -33,6 +33,36 @@ test('a badge clocks in on the sign-in screen, wherever the cursor stands', asyn
   await page.getByText('Time clock not available').waitFor();
 });
 
+test('the time clock plays tones if its answer needs attention, but not for the daily question after lunch', async () => {
+  const ana = await open.shop.signedIn('cashier');
+  await ana.post('/api/auth/logout');
+  const page = await open.pageOf(ana, '/');
+  await page.getByText('Tap your badge').waitFor();
+  const played = await page.evaluateHandle(() => {
+    const tones: OscillatorNode[] = [];
+    const { start } = OscillatorNode.prototype;
+    OscillatorNode.prototype.start = function (at) {
+      tones.push(this);
+      start.call(this, at);
+    };
+    return tones;
+  });
+  let answer = {};
+  await page.route('**/api/attendance-scan', (route) =>
+    route.fulfill({ json: { ...answer, user: { id: 1, fullName: 'Ana' }, clockTime: '2026-12-23T00:05:00.000Z' } }),
+  );
+  for (const [title, result, tones] of [
+    ['Welcome', { action: 'clock_in' }, 0],
+    ['Back from your break? Scan again', { action: 'clock_out', isWholeDuty: false, isBackFromBreak: true }, 0],
+    ['Just arrived? Scan again', { action: 'clock_out', isWholeDuty: false }, 2],
+  ] as const) {
+    answer = result;
+    await scan(page, 'badge-7');
+    await page.getByText(title).waitFor();
+    expect([title, await played.evaluate(({ length }) => length)]).toEqual([title, tones]);
+  }
+});
+
 test('a scan can give somebody a new badge, and a password that is typed fast is not taken for a badge', async () => {
   const lina = await open.shop.signedIn('cashier', { fullName: 'Lina Ramos', barcode: 'BADGE-9' });
   const page = await open.pageOf(await open.shop.signedIn(), '/users');

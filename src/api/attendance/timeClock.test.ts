@@ -111,7 +111,7 @@ const payByDay = (changes = {}) => {
   return queries(shop.database).update(usersTable).set(hired).where(eq(usersTable.id, 2));
 };
 
-test.each<[string, string[], boolean, string, string, boolean]>([
+test.each<[string, string[], boolean, string, string, boolean | 'break']>([
   ['forgot to clock out', DAYS, true, '23T08:00', '24T08:05', true],
   ['forgot it and comes two hours early', DAYS, true, '23T08:00', '24T06:00', true],
   ['forgot it and comes two hours late', DAYS, true, '23T08:00', '24T10:00', true],
@@ -127,15 +127,15 @@ test.each<[string, string[], boolean, string, string, boolean]>([
   ['comes back two days after a day and a night', DAY_AND_NIGHT, true, '23T07:55', '25T07:55', true],
   ['scans again soon after the clock-in', [], true, '23T08:00', '23T08:10', true],
   ['is sent home soon after the clock-in', [], true, '23T08:00', '23T08:11', false],
-  ['forgot to clock out for the break', WITH_BREAK, true, '23T08:00', '23T12:58', true],
+  ['forgot to clock out for the break', WITH_BREAK, true, '23T08:00', '23T12:58', 'break'],
   ['begins the break late', WITH_BREAK, true, '23T08:00', '23T12:44', false],
   ['begins the break when it should be over', WITH_BREAK, true, '23T08:00', '23T13:00', false],
   ['clocked out for the break and leaves before its end', WITH_BREAK, true, '23T12:20', '23T12:50', false],
-  ['forgot to clock out for a short break', SHORT_BREAK, true, '23T08:00', '23T12:05', true],
+  ['forgot to clock out for a short break', SHORT_BREAK, true, '23T08:00', '23T12:05', 'break'],
   ['begins a short break late', SHORT_BREAK, true, '23T08:00', '23T12:04', false],
-  ['forgot to clock out between two shifts', TWO_SHIFTS, true, '23T06:00', '23T15:50', true],
-  ['forgot to clock out for the break at night', NIGHT_WITH_BREAK, true, '23T21:55', '24T02:20', true],
-  ['came after midnight and forgot it, too', NIGHT_WITH_BREAK, true, '24T00:30', '24T02:20', true],
+  ['forgot to clock out between two shifts', TWO_SHIFTS, true, '23T06:00', '23T15:50', 'break'],
+  ['forgot to clock out for the break at night', NIGHT_WITH_BREAK, true, '23T21:55', '24T02:20', 'break'],
+  ['came after midnight and forgot it, too', NIGHT_WITH_BREAK, true, '24T00:30', '24T02:20', 'break'],
   ['begins the break at night late', NIGHT_WITH_BREAK, true, '23T21:55', '24T02:31', false],
 ])('the next scan asks only if it may be an arrival: a person who %s', async (...given) => {
   const [, hours, isDaily, came, scanned, isAsked] = given;
@@ -144,7 +144,9 @@ test.each<[string, string[], boolean, string, string, boolean]>([
   vi.setSystemTime(parseInstant(`2026-12-${came}`));
   await scan();
   vi.setSystemTime(parseInstant(`2026-12-${scanned}`));
-  expect((await scan()).body).toMatchObject({ action: 'clock_out', isWholeDuty: !isAsked });
+  const answer = (await scan()).body;
+  expect(answer).toMatchObject({ action: 'clock_out', isWholeDuty: !isAsked });
+  expect('isBackFromBreak' in answer).toBe(isAsked === 'break');
   // Many scanners send a badge twice.
   pass(2);
   expect((await scan()).body).toMatchObject({ alreadyRecorded: true, isWholeDuty: !isAsked });
@@ -173,6 +175,13 @@ test.each<[string, string[], string, string, boolean]>([
   ['forgot it without a scheduled break', DAYS, '23T08:00-23T12:58', '23T17:01', true],
   ['forgot to clock in', DAYS, '', '23T17:05', true],
   ['forgot to clock in for the night', NIGHTS, '', '23T06:05', true],
+  ['forgot to clock in and leaves for the break', WITH_BREAK, '', '23T12:05', true],
+  ['scanned twice on arrival and leaves for the break', WITH_BREAK, '23T08:00-23T08:03', '23T12:05', true],
+  ['is back early from a break that began before noon', WITH_BREAK, '23T08:00-23T11:30', '23T12:05', false],
+  ['is back early from a break that began at noon', WITH_BREAK, '23T08:00-23T12:02', '23T12:25', false],
+  ['comes in the second half of the break', WITH_BREAK, '', '23T12:30', false],
+  ['forgot to clock in and leaves for the break at night', NIGHT_WITH_BREAK, '', '24T02:05', true],
+  ['is back early from the break at night', NIGHT_WITH_BREAK, '23T21:55-24T02:01', '24T02:10', false],
   ['is two hours late', DAYS, '', '23T10:00', true],
   ['is less late', DAYS, '', '23T09:59', false],
   ['comes early after a day of absence', DAYS, '', '23T06:30', false],

@@ -4,6 +4,7 @@ import {
   isBackFromBreak,
   isClockOutForgotten,
   isLateClockOut,
+  isLeavingForBreak,
   isLeavingUnclocked,
   isSoonAfterClockIn,
 } from '../../domain/attendance/clockedTime.ts';
@@ -142,8 +143,8 @@ async function scanBadge(work: Work, badge: string): Promise<AttendanceScanResul
 const VERY_LATE_MINUTES = 120;
 
 /**
- * Whether somebody who clocks in may be leaving, because an earlier scan is missing: they are very late, or their duty is
- * over. `before` is their time record before this one.
+ * Whether somebody who clocks in may be leaving, because an earlier scan is missing: their break has just begun, they are
+ * very late, or their duty is over. `before` is their time record before this one.
  */
 async function isScanMissing(
   work: Work,
@@ -152,11 +153,12 @@ async function isScanMissing(
   isFlexible: boolean,
   before?: StoredRecord,
 ): Promise<boolean> {
+  const shiftsOn = await shiftsAround(work, userId, dayBucket);
+  const lastClockOut = before?.clockOut?.getTime() ?? 0;
+  if (!isFlexible && isLeavingForBreak(clockIn.getTime(), lastClockOut, shiftsOn)) return true;
   // Somebody who is due about now has come to work, even if the 24-hour duty before this one has just ended.
   if (lateBy !== null && lateBy > -VERY_LATE_MINUTES) return lateBy >= VERY_LATE_MINUTES;
-  if (isFlexible) return false;
-  const shiftsOn = await shiftsAround(work, userId, dayBucket);
-  return isLeavingUnclocked(clockIn.getTime(), before?.clockOut?.getTime() ?? 0, shiftsOn);
+  return !isFlexible && isLeavingUnclocked(clockIn.getTime(), lastClockOut, shiftsOn);
 }
 
 /**
@@ -172,20 +174,20 @@ async function endedShift(
   work: Work,
   record: StoredRecord,
   isFlexible: boolean,
-): Promise<Pick<AttendanceScanResult, 'recordId' | 'durationMinutes' | 'isWholeDuty' | 'isHalfDay'>> {
+): Promise<Omit<AttendanceScanResult, 'action' | 'user' | 'clockTime'>> {
   const time = clockedTime(record);
   const { clockIn, clockOut, durationMinutes } = time;
   const ended = { recordId: record.id, durationMinutes: durationMinutes ?? undefined };
   if (!clockOut) return ended;
   const shiftsOn = await shiftsAround(work, record.userId, time.day);
   const isForgotten = isClockOutForgotten(time, shiftsOn, clockOut) && !isLateClockOut(clockIn, clockOut, shiftsOn);
-  // People with flexible hours may still have old hours in their record, but no scheduled break. The clock-out of a
-  // closed day is no scan.
-  const isMistaken =
-    !record.dayClosed &&
-    (isSoonAfterClockIn(Number(durationMinutes)) || (!isFlexible && isBackFromBreak(time, shiftsOn)));
-  if (isForgotten || isMistaken) return { ...ended, isWholeDuty: false };
-  const isHalfDay = !record.dayClosed && (await loadIsSecondPartUnpaid(work, record));
+  // The clock-out of a closed day is no scan, so it can't be a mistaken one.
+  if (isForgotten || record.dayClosed) return { ...ended, isWholeDuty: !isForgotten };
+  // People with flexible hours may still have old hours in their record, but no scheduled break.
+  const isBack = !isFlexible && isBackFromBreak(time, shiftsOn);
+  if (isBack) return { ...ended, isWholeDuty: false, isBackFromBreak: true };
+  if (isSoonAfterClockIn(Number(durationMinutes))) return { ...ended, isWholeDuty: false };
+  const isHalfDay = await loadIsSecondPartUnpaid(work, record);
   return { ...ended, isWholeDuty: true, ...(isHalfDay && { isHalfDay }) };
 }
 

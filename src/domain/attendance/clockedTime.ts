@@ -102,9 +102,13 @@ function latestEnd(clockIn: number, shiftsOn: (day: string) => DayShifts): numbe
 
 /** The duty for which somebody clocked in: its day, and its end in milliseconds. */
 function dutyOf(clockIn: number, shiftsOn: (day: string) => DayShifts): { day: string; end: number } {
-  const time = { day: formatLocalDate(clockIn), clockIn, clockOut: null, durationMinutes: null, branchId: null };
-  const { day } = assignToDay(time, shiftsOn);
+  const { day } = arrivalAt(clockIn, shiftsOn);
   return { day, end: timeOn(day, endOfShifts(shiftsOn(day))) };
+}
+
+function arrivalAt(clockIn: number, shiftsOn: (day: string) => DayShifts): AssignedTime {
+  const time = { day: formatLocalDate(clockIn), clockIn, clockOut: null, durationMinutes: null, branchId: null };
+  return assignToDay(time, shiftsOn);
 }
 
 const timeOn = (day: string, minute: number): number => instantOn(day).getTime() + minute * 60_000;
@@ -148,6 +152,24 @@ export function isBackFromBreak(time: ClockedTime, shiftsOn: (day: string) => Da
   const left = timeOn(day, afternoon.start) - time.clockOut;
   return left > 0 && left <= Math.min(QUARTER_HOUR_MS, ((afternoon.start - morning.end) * 60_000) / 2);
 }
+
+/**
+ * Whether somebody who clocks in during the first half of the planned break may be leaving for it, because the clock-in
+ * before it is missing. Somebody who clocked out after the middle of the first part of the day is only back early. An
+ * earlier clock-out tells nothing, because it may have been the arrival. `lastClockOut` is 0 if they never clocked out.
+ */
+export function isLeavingForBreak(
+  clockIn: number,
+  lastClockOut: number,
+  shiftsOn: (day: string) => DayShifts,
+): boolean {
+  const { day, minute } = arrivalAt(clockIn, shiftsOn);
+  const { morning, afternoon } = shiftsOn(day);
+  if (!morning || !afternoon || minute < morning.end || minute >= middleOf(morning.end, afternoon.start)) return false;
+  return lastClockOut < timeOn(day, middleOf(morning.start, morning.end));
+}
+
+const middleOf = (start: number, end: number) => (start + end) / 2;
 
 /** Whether a scan after the end of a duty seems to be a late clock-out, and not the arrival for the next duty. */
 export function isLateClockOut(clockIn: number, clockOut: number, shiftsOn: (day: string) => DayShifts): boolean {

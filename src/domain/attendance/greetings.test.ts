@@ -13,6 +13,7 @@ const scanned = (result: Partial<AttendanceScanResult>): AttendanceScanResult =>
 const ASKED =
   'You were clocked in for 15h 0m. If you are leaving, you are done. If you have just arrived, scan again to clock in, and tell your manager.';
 
+const JUST_ARRIVED = 'Ana — clocked out at 08:05. Just arrived? Scan again';
 const HALF_DAY =
   'Shift duration: 9h 1m. Payroll found no clock-in for the second part of the day and counts half a day: tell your manager.';
 
@@ -27,7 +28,12 @@ test.each<[Partial<AttendanceScanResult>, string, string | undefined]>([
   [{ lateBy: -6 }, 'Welcome, Ana — clocked in at 08:05', 'Scheduled 08:00 — 6 min early'],
   [{ lateBy: null }, 'Welcome, Ana — clocked in at 08:05', undefined],
   [{ action: 'clock_out', durationMinutes: 125 }, 'Goodbye, Ana — clocked out at 08:05', 'Shift duration: 2h 5m'],
-  [{ action: 'clock_out', durationMinutes: 900, isWholeDuty: false }, 'Ana — clocked out at 08:05', ASKED],
+  [{ action: 'clock_out', durationMinutes: 900, isWholeDuty: false }, JUST_ARRIVED, ASKED],
+  [
+    { action: 'clock_out', durationMinutes: 900, isWholeDuty: false, isBackFromBreak: true },
+    'Ana — clocked out at 08:05. Back from your break? Scan again',
+    ASKED,
+  ],
   [
     { action: 'clock_out', durationMinutes: 1447, isWholeDuty: true },
     'Goodbye, Ana — clocked out at 08:05',
@@ -35,7 +41,7 @@ test.each<[Partial<AttendanceScanResult>, string, string | undefined]>([
   ],
   [
     { action: 'clock_out', durationMinutes: 10, isWholeDuty: false },
-    'Ana — clocked out at 08:05',
+    JUST_ARRIVED,
     'You were clocked in for 10m. If you are leaving, you are done. If you have just arrived, scan again to clock in.',
   ],
   [
@@ -50,11 +56,7 @@ test.each<[Partial<AttendanceScanResult>, string, string | undefined]>([
     'Goodbye, Ana — clocked out at 08:05',
     HALF_DAY,
   ],
-  [
-    { action: 'clock_out', durationMinutes: 900, isWholeDuty: false, alreadyRecorded: true },
-    'Ana — clocked out at 08:05',
-    ASKED,
-  ],
+  [{ action: 'clock_out', durationMinutes: 900, isWholeDuty: false, alreadyRecorded: true }, JUST_ARRIVED, ASKED],
   [
     { action: 'clock_out', alreadyRecorded: true },
     'Ana is already clocked out',

@@ -7,6 +7,8 @@ export interface Greeting {
   kind: 'ok' | 'info' | 'warning' | 'err';
   title: string;
   detail?: string;
+  /** Set if the time clock plays no tones, although it shows the answer in amber. */
+  isSilent?: true;
 }
 
 const ON_TIME_MINUTES = 5;
@@ -20,9 +22,12 @@ export function greetingFor({ action, alreadyRecorded, user, clockTime, ...resul
     const after = formatDurationMinutes(minutes);
     // Somebody who has just clocked in has scanned once too often, so no scan is missing.
     const report = isSoonAfterClockIn(minutes) ? '' : ', and tell your manager';
+    const { isBackFromBreak: isBack } = result;
     return {
       kind: 'warning',
-      title: `${name} — clocked out at ${time}`,
+      title: `${name} — clocked out at ${time}. ${isBack ? 'Back from your break?' : 'Just arrived?'} Scan again`,
+      // People who have lunch second are asked each day. If the clock played its tones then, they would stop listening.
+      isSilent: isBack,
       detail: `You were clocked in for ${after}. If you are leaving, you are done. If you have just arrived, scan again to clock in${report}.`,
     };
   }
@@ -40,6 +45,8 @@ export function greetingFor({ action, alreadyRecorded, user, clockTime, ...resul
     return {
       kind: 'info',
       title,
+      // Many scanners send a badge twice. After tones at each scan, people would scan again, or stop listening.
+      isSilent: true,
       detail: `Recorded at ${time} — scan again in a moment if this wasn't you.`,
     };
   }

@@ -14,6 +14,7 @@ import {
   intoSight,
   look,
   Notice,
+  playRefusal,
   refusalMessage,
   scanBarcodeOnce,
   useIsMobileApp,
@@ -150,7 +151,12 @@ function useGreeting(): [Greeting | undefined, (greeting: Greeting) => void] {
     const timer = setTimeout(() => greet(undefined), SHOWN_MS[greeting.kind]);
     return () => clearTimeout(timer);
   }, [greeting]);
-  return [greeting, greet];
+  function greetAloud(next: Greeting) {
+    greet(next);
+    // People walk on after a scan without reading the answer, so they have to hear that it needs attention.
+    if (SIGNS[next.kind].tone !== 'Good' && !next.isSilent) playRefusal();
+  }
+  return [greeting, greetAloud];
 }
 
 const SIGNS: Record<Greeting['kind'], { tone: 'Good' | 'Amber' | 'Danger'; icon: LucideIcon }> = {
