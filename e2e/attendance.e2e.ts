@@ -209,3 +209,14 @@ test('editing a time record keeps a clock-out made in the meantime, and a night 
   await dialog.waitFor({ state: 'detached' });
   expect(await stored()).toMatchObject({ durationMinutes: 480, notes: 'Covered for Ana' });
 });
+
+test('a pending request names somebody who has left since', async () => {
+  const owner = await open.shop.signedIn();
+  const { user } = await open.shop.signedIn('cashier', { fullName: 'Lito Ramos' });
+  const overtime = { type: 'overtime', targetDate: todayLocalDate(), hoursDecimal: 2, otMode: 'post' };
+  await owner.post('/api/attendance-requests', { userId: user.id, ...overtime });
+  await owner.put(`/api/users/${user.id}`, { employmentStatus: 'terminated' });
+  const page = await open.pageOf(owner, '/attendance');
+  await page.getByRole('tab', { name: 'Requests' }).click();
+  await page.getByRole('table', { name: 'Approvals Queue' }).getByRole('row', { name: 'Lito Ramos' }).waitFor();
+});

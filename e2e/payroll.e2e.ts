@@ -250,7 +250,7 @@ test('a shortage says how much of the cash sales was refunded or voided after th
   await rowOf('Cash Shortage Deductions').getByText(question).waitFor();
 });
 
-test('somebody who left last month still has a payslip, and cannot be paid twice', async () => {
+test('somebody who left last month still has a payslip that can be corrected, and cannot be paid twice', async () => {
   // Use a new shop, because the people of the other tests would be on the payroll, too.
   const open = await openShop();
   onTestFinished(() => open.close());
@@ -263,6 +263,16 @@ test('somebody who left last month still has a payslip, and cannot be paid twice
   const { user } = await shop.signedIn('cashier', { fullName: 'Lito Ramos', ...hired });
   await rosa.post('/api/attendance', { userId: user.id, clockIn: lastMonth(9, 8), clockOut: lastMonth(9, 17) });
   await rosa.put(`/api/users/${user.id}`, { employmentStatus: 'terminated', terminatedAt: lastMonth(10, 8) });
+
+  const phone = await open.pageOf(rosa, '/attendance', { viewport: { width: 390, height: 844 }, hasTouch: true });
+  await phone.getByRole('tab', { name: 'Payroll' }).tap();
+  await phone.getByRole('button', { name: 'Pay Adjustments' }).tap();
+  await phone.getByLabel('Staff', { exact: true }).tap();
+  await phone.getByRole('group', { name: 'Former staff' }).getByRole('option', { name: 'Lito Ramos' }).tap();
+  await phone.getByRole('button', { name: 'Breakage', exact: true }).tap();
+  await enter(phone.getByLabel('Amount'), '75');
+  await phone.getByRole('button', { name: 'Add', exact: true }).tap();
+  await phone.getByRole('row', { name: 'Lito Ramos' }).getByText('−₱75.00').waitFor();
 
   const pageOf = async (owner: typeof rosa) => {
     const page = await open.pageOf(owner, '/attendance');
@@ -277,6 +287,10 @@ test('somebody who left last month still has a payslip, and cannot be paid twice
   await first.getByRole('button', { name: 'Payslip' }).click();
   const payslip = first.getByRole('dialog', { name: 'Payslip — Lito Ramos' });
   await payslip.frameLocator('iframe').getByText('1 day × ₱500.00/day').waitFor();
+  await payslip
+    .frameLocator('iframe')
+    .getByText(/^Breakage \(/)
+    .waitFor();
   await payslip.getByRole('button', { name: 'Close' }).click();
 
   // Both owners look at the same line, and the second one does not receive the change of the first.

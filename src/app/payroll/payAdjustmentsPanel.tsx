@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { earliest, latest } from '../../domain/dates.ts';
+import { earliest, formatLocalDate, latest } from '../../domain/dates.ts';
 import { currencySymbol, formatMoney } from '../../domain/money.ts';
 import { countOf, readNumber } from '../../domain/numbers.ts';
 import {
@@ -8,6 +8,7 @@ import {
   MAX_PERIOD_ADJUSTMENT_NOTE,
   type PayPeriodAdjustment,
 } from '../../domain/payroll/payPeriodAdjustments.ts';
+import { hasPayRate } from '../../domain/payroll/payRecords.ts';
 import { SHORTAGE_NAME } from '../../domain/payroll/shortageDeductions.ts';
 import type { Days } from '../../domain/period.ts';
 import type { StaffUser } from '../../domain/store/staff.ts';
@@ -15,7 +16,7 @@ import { StaffSelect } from '../attendance/parts.tsx';
 import { useAuth } from '../shell/auth.ts';
 import { refresh } from '../shell/queries.ts';
 import { useRecording } from '../shell/recording.ts';
-import { useAllStaff, useUsers } from '../store/api.ts';
+import { useAllStaff } from '../store/api.ts';
 import {
   actionsColumn,
   Button,
@@ -41,10 +42,18 @@ import { createPayPeriodAdjustment, deletePayPeriodAdjustment, usePaidDays, useP
 
 const nameOf = ({ fullName, username }: StaffUser) => fullName || username;
 
+const hasLeft = ({ employmentStatus }: StaffUser) => employmentStatus === 'terminated';
+
+/**
+ * Whether somebody can be chosen. Former staff only if they have a last payslip that the viewer may see. Others come
+ * without their pay rate, and deleted people, whom a phone still has, without their last day.
+ */
+const isOffered = (person: StaffUser) => !hasLeft(person) || (person.terminatedAt !== null && hasPayRate(person));
+
 /** The one-time additions and deductions of pay: advances, penalties, a bonus. */
 export function PayAdjustmentsPanel() {
   const { may } = useAuth();
-  const { data: staff = [] } = useUsers();
+  const { data: everybody = [] } = useAllStaff();
   const [userId, setUserId] = useState<number | null>(null);
   const today = useToday();
   const [chosenDays, setDays] = useState<Days>();
@@ -52,8 +61,6 @@ export function PayAdjustmentsPanel() {
   const adjustments = usePayPeriodAdjustments({ userId, ...days });
   const recording = useRecording('pay-period-adjustments', 'attendance');
   const [deleting, setDeleting] = useState<PayPeriodAdjustment>();
-  // Include former staff, because they have adjustments, too.
-  const { data: everybody = staff } = useAllStaff();
   const names = new Map(everybody.map((person) => [person.id, nameOf(person)]));
   const columns = columnsOf((id) => names.get(id) ?? `#${id}`);
 
@@ -76,9 +83,10 @@ export function PayAdjustmentsPanel() {
         <div className="flex flex-wrap items-center gap-3">
           <StaffSelect
             aria-label="Staff"
-            staff={staff}
+            staff={everybody.filter(isOffered)}
             none="— all staff —"
             labelOf={nameOf}
+            groupOf={(person) => (hasLeft(person) ? 'Former staff' : undefined)}
             disabled={recording.mayBeStored}
             chosen={userId}
             onChange={setUserId}
@@ -86,7 +94,14 @@ export function PayAdjustmentsPanel() {
           />
           <DateRange named days={days} onChange={setDays} />
         </div>
-        {may('runPayroll') && <AddAdjustment userId={userId} recording={recording} onAdded={showDay} />}
+        {may('runPayroll') && (
+          <AddAdjustment
+            userId={userId}
+            lastDay={everybody.find(({ id }) => id === userId)?.terminatedAt}
+            recording={recording}
+            onAdded={showDay}
+          />
+        )}
       </div>
       <Loaded query={adjustments} failed="Couldn't load the adjustments">
         {(adjustments) => (
@@ -136,16 +151,21 @@ const PRESETS: readonly [act: string, name: string, kind: Kind][] = [
 
 function AddAdjustment({
   userId,
+  lastDay,
   recording: { record, mayBeStored },
   onAdded,
 }: {
   userId: number | null;
+  /** When the person left; null or undefined for current staff. */
+  lastDay: string | null | undefined;
   recording: ReturnType<typeof useRecording>;
   onAdded: (day: string) => void;
 }) {
   const today = useToday();
   const [chosenDate, setDate] = useState<string>();
-  const effectiveDate = chosenDate ?? today;
+  // Former staff have no pay after their last pay period, so a deduction of today would have no effect.
+  const usualDate = lastDay ? earliest(formatLocalDate(lastDay), today) : today;
+  const effectiveDate = chosenDate ?? usualDate;
   const [kind, setKind] = useState<Kind>('deduction');
   const [name, setName] = useState('');
   const [typed, setTyped] = useState('');

@@ -58,23 +58,35 @@ function ListSheet({
   onClose: () => void;
 }) {
   const label = list.ariaLabel || list.labels[0]?.textContent || 'Choose';
+  const choice = ({ value, text, disabled }: HTMLOptionElement) => (
+    <button
+      key={value}
+      type="button"
+      role="option"
+      aria-selected={value === list.value}
+      disabled={disabled}
+      className={cx(look.menuItem, look.sheetChoice, 'h-auto! min-h-12 py-2 disabled:opacity-45')}
+      onClick={() => onPick(value)}
+    >
+      {text}
+      {value === list.value && <Check className="ml-auto size-5 shrink-0" aria-hidden="true" />}
+    </button>
+  );
   return (
     <Sheet label={label} onClose={onClose} className="phone:max-h-[72dvh]">
       <div role="listbox" aria-label={label} className="overflow-y-auto px-2 pb-3">
-        {Array.from(list.options, ({ value, text, disabled }) => (
-          <button
-            key={value}
-            type="button"
-            role="option"
-            aria-selected={value === list.value}
-            disabled={disabled}
-            className={cx(look.menuItem, look.sheetChoice, 'h-auto! min-h-12 py-2 disabled:opacity-45')}
-            onClick={() => onPick(value)}
-          >
-            {text}
-            {value === list.value && <Check className="ml-auto size-5 shrink-0" aria-hidden="true" />}
-          </button>
-        ))}
+        {Array.from(list.children, (child) =>
+          child instanceof HTMLOptGroupElement ? (
+            <fieldset key={child.label} aria-label={child.label} className="min-w-0">
+              <p aria-hidden="true" className="px-3 pt-3 pb-1 text-sm font-semibold text-ink-3">
+                {child.label}
+              </p>
+              {Array.from(child.querySelectorAll('option'), choice)}
+            </fieldset>
+          ) : (
+            choice(child as HTMLOptionElement)
+          ),
+        )}
       </div>
     </Sheet>
   );

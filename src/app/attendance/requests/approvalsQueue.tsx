@@ -1,6 +1,6 @@
 import { type AttendanceRequest, mayDecide } from '../../../domain/attendance/requests.ts';
 import { useAuth } from '../../shell/auth.ts';
-import { useUsers } from '../../store/api.ts';
+import { useAllStaff } from '../../store/api.ts';
 import { actionsColumn, Card, type Column, Empty, Loaded, Table } from '../../ui/index.ts';
 import { usePendingRequests } from '../api.ts';
 import { useDecisions } from './decisions.tsx';
@@ -14,7 +14,8 @@ export function ApprovalsQueue() {
 
 function Queue() {
   const { user } = useAuth();
-  const { data: staff = [] } = useUsers();
+  // Include former staff, because their requests may still be pending.
+  const { data: staff = [] } = useAllStaff();
   const pending = usePendingRequests();
   const requests = { ...pending, data: pending.data?.filter((request) => mayDecide(user, request)) };
   const { buttons, outcome, dialogs } = useDecisions(staff);
