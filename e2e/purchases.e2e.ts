@@ -53,6 +53,14 @@ test('goods can be ordered, received at a higher cost, paid and completed', asyn
   await dialog.getByRole('button', { name: 'Cancel' }).dblclick();
   expect(await page.locator('body').getAttribute('data-heard')).toBe('1');
   await order.getByRole('button', { name: 'Pay' }).click();
+  for (const [amount, way] of [
+    ['25', 'correct the received goods with Receive.'],
+    ['24.01', 'add the difference as a charge with Edit.'],
+  ] as const) {
+    await enter(dialog.getByLabel('Pay Amount'), amount);
+    await dialog.getByText(`If the bill shows this amount, ${way}`).waitFor();
+  }
+  await enter(dialog.getByLabel('Pay Amount'), '24');
   await dialog.getByRole('button', { name: 'Pay ₱24.00' }).click();
   await order.getByText('Fully paid').waitFor();
   // The answer gets lost: the order has moved to another list already, but the question stays open.

@@ -7,7 +7,12 @@ import { Button, Checkbox, cx, Input, look, NumericInput, Select } from '../../u
 import { type OrderPartProps, RemoveButton } from './orderParts.tsx';
 
 /** The fields for the supplier's discount and for extra charges. */
-export function DiscountAndCharges({ draft, change, isReceived }: OrderPartProps & { isReceived: boolean }) {
+export function DiscountAndCharges({
+  draft,
+  change,
+  isReceived,
+  hasGoods,
+}: OrderPartProps & { isReceived: boolean; hasGoods: boolean }) {
   const { discountAmount, discountType, extraCharges: charges } = draft;
   const setCharges = (extraCharges: ExtraCharge[]) => change({ extraCharges });
   const isPercent = discountType === 'percent';
@@ -43,6 +48,12 @@ export function DiscountAndCharges({ draft, change, isReceived }: OrderPartProps
         >
           Distribute discount across items (lowers each product's cost on receive)
         </Checkbox>
+      )}
+      {/* The check mark doesn't change the cost of goods that were received already. */}
+      {discountAmount > 0 && !isPercent && draft.discountPropagateToCost && !isReceived && !hasGoods && (
+        <p className={cx(look.hint, '-mt-2 pl-6 phone:pl-7')}>
+          If this discount is for goods you gave back, remove the check mark.
+        </p>
       )}
       <div className="space-y-2">
         <span className="block text-sm text-ink-2">Additional charges</span>

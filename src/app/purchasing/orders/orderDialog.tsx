@@ -61,6 +61,7 @@ export function OrderDialog({
   const { values: draft, set: change } = form;
   const { record, mayBeStored } = useRecording('purchaseOrders');
   const isReceived = order?.status === 'received';
+  const hasGoods = !!order && hasGoodsHere(order);
   const { totals } = applyOrderEdit(order, draft);
   const part = { draft, change };
 
@@ -129,8 +130,8 @@ export function OrderDialog({
         </fieldset>
         <OrderPayment {...part} total={totals.total} order={order} />
         <fieldset disabled={isReceived}>
-          <OrderItems {...part} isReceived={isReceived} hasGoods={!!order && hasGoodsHere(order)} />
-          <DiscountAndCharges {...part} isReceived={isReceived} />
+          <OrderItems {...part} isReceived={isReceived} hasGoods={hasGoods} />
+          <DiscountAndCharges {...part} isReceived={isReceived} hasGoods={hasGoods} />
         </fieldset>
         <OrderTotals draft={draft} totals={totals} />
         <Field label="Notes" className="mt-4">

@@ -1,6 +1,7 @@
 import { useMemo, useState } from 'react';
-import { formatMoney, formatSignedMoney, pesos } from '../../../domain/money.ts';
+import { formatMoney, formatSignedMoney, pesos, toCentavos } from '../../../domain/money.ts';
 import { readNumber } from '../../../domain/numbers.ts';
+import type { Right } from '../../../domain/people.ts';
 import { splitText } from '../../../domain/purchasing/labels.ts';
 import { isMarkedPaid, overpaymentObstacle, payableOf, payObstacle } from '../../../domain/purchasing/orderState.ts';
 import type { PaymentSource } from '../../../domain/purchasing/payments.ts';
@@ -117,7 +118,7 @@ export function PayDialog({ order: opened, onClose }: { order: ListedOrder; onCl
           label="Pay Amount"
           hint={
             tooMuch && !waiting && isAnyReceived(order.status)
-              ? `If the bill shows this amount, ${wayToCorrect(order, may('manageBuying'))}`
+              ? `If the bill shows this amount, ${wayToCorrect(order, amount, may)}`
               : !isNoted &&
                 'Tip: leave at full remaining balance for a final payment, or change the amount for a partial.'
           }
@@ -159,12 +160,19 @@ export function PayDialog({ order: opened, onClose }: { order: ListedOrder; onCl
   );
 }
 
-/** Says what to do if the bill is higher than the cost that was entered when the goods were received. */
-function wayToCorrect({ status }: ListedOrder, mayReopen: boolean): string {
-  if (status !== 'received') return 'correct the received goods with Receive.';
-  return mayReopen
-    ? 'reopen the order, then correct the received goods with Receive.'
-    : 'ask a manager to reopen the order.';
+/**
+ * Says what to do if the bill is higher than the cost that was entered when the goods were received. Less than a peso is
+ * usually from rounding, which no unit cost can correct.
+ */
+function wayToCorrect(order: ListedOrder, amount: number, may: (right: Right) => boolean): string {
+  const isRounding = toCentavos(amount) - toCentavos(payableOf(order)) < 100;
+  // Only admins can edit an order that has payments.
+  if (isRounding && order.amountPaid > 0 && !may('runTheStore')) {
+    return 'ask an admin to add the difference as a charge.';
+  }
+  const way = isRounding ? 'add the difference as a charge with Edit.' : 'correct the received goods with Receive.';
+  if (order.status !== 'received') return way;
+  return may('manageBuying') ? `reopen the order, then ${way}` : 'ask a manager to reopen the order.';
 }
 
 /**
