@@ -89,6 +89,20 @@ test('a recount that finds the same number counts from now on, even if the next 
   expect(await readCount()).toMatchObject({ qty: 4, countedAt: expect.toSatisfy((at) => at > first.countedAt) });
 });
 
+test('after Enter, the next number replaces the count, even if a search left only one field', async () => {
+  const owner = await open.shop.signedIn();
+  await owner.post('/api/products', { name: 'Bleach', stock: 30 });
+  const { id } = (await owner.post('/api/stock-take-sessions', { name: 'Shelf and storeroom' })).body;
+  const page = await open.pageOf(owner, `/stock-take/${id}`);
+  await page.getByLabel('Search products').fill('bleach');
+  await page.getByText(/^1\/\d+ shown$/).waitFor();
+  const bleach = page.getByLabel('Actual count of Bleach');
+  await enter(bleach, '12');
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('19', { delay: 90 });
+  expect(await bleach.inputValue()).toBe('19');
+});
+
 test('without a connection, counts stay on the screen and nothing can be committed', async () => {
   const owner = await open.shop.signedIn();
   await owner.post('/api/products', { name: 'Candle', stock: 4 });

@@ -93,7 +93,7 @@ export function useReplaceOnTyping(value: string) {
 }
 
 /** Selects the whole value. `select()` does nothing on some phones. */
-const markAll = (field: HTMLInputElement) => field.setSelectionRange(0, field.value.length);
+export const markAll = (field: HTMLInputElement) => field.setSelectionRange(0, field.value.length);
 
 const isAllMarked = ({ selectionStart, selectionEnd, value }: HTMLInputElement) =>
   selectionStart === 0 && selectionEnd === value.length;

@@ -133,6 +133,7 @@ function Summary({ session, products, counts }: StockTakeDetail & { counts: Sess
       <span>
         Variance value: <b className={figure(value > 0)}>{formatMoney(value)}</b>
       </span>
+      {session.status === 'open' && <span className={look.hint}>On shelf and in storeroom? Enter the sum.</span>}
       {session.notes && <span className="min-w-0 text-ink-2 wrap-anywhere">Notes: {session.notes}</span>}
     </div>
   );
