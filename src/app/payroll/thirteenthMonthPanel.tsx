@@ -121,7 +121,8 @@ function ThirteenthMonthCard({ settings }: { settings: PosSettings }) {
     >
       <p className="px-4 pb-3 text-sm text-ink-2 phone:px-3">
         Total basic salary earned this year ÷ 12, per PD 851. Runs a live estimate any time — nothing is paid until you
-        Finalize.
+        Finalize. Pay periods not marked as paid are computed with today's rates and schedules: compare them with what
+        you paid.
       </p>
       {error && <ErrorLine className="px-4 pb-3 phone:px-3">{error}</ErrorLine>}
       <Loaded query={report} failed="Couldn't load the 13th month" loading={<Computing />}>

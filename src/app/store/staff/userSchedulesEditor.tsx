@@ -137,7 +137,7 @@ interface HoursChange {
 
 const EFFECTS = {
   'new hours':
-    'The new hours also apply to these days and to earlier pay periods not marked as paid. Someone who was on time may now be marked late and be paid less. To change single days only, use Attendance → Schedules.',
+    'The new hours also apply to these days and to earlier pay periods not marked as paid. Someone may now be marked late, or absent on a day that was off, and be paid less. To change single days only, use Attendance → Schedules.',
   'no deductions': 'Late and undertime deductions for these days are removed.',
   // The person keeps the hours of the first schedule even if that is deleted.
   'usual hours':
