@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { findLoosely, plain, withSizeFirst } from './search.ts';
+import { findLoosely, plain, sortFound } from './search.ts';
 
 test.each([
   ['1.5l', 'Cola 1.5 L'],
@@ -43,13 +43,28 @@ test('thousands of letters of a stuck key find nothing', () => {
 const medicines = ['Bisoprolol 2.5mg', 'Bisoprolol 50mg', 'Bisoprolol 5mg'];
 const pipes = ['Elbow 1 1/2"', 'Elbow 90 1/2"', 'Elbow 1/2"'];
 test.each([
-  ['bisoprolol 5mg', medicines, ['Bisoprolol 5mg', 'Bisoprolol 2.5mg', 'Bisoprolol 50mg']],
+  [
+    'ice',
+    ['Pineapple Juice', 'Swan Ice', 'Iced Tea', 'Ice Candy', 'Ice'],
+    ['Ice', 'Ice Candy', 'Iced Tea', 'Swan Ice'],
+  ],
+  ['egg', ['Eggplant', 'Eggs', 'Egg Medium'], ['Eggs', 'Egg Medium', 'Eggplant']],
+  ['pina', ['Juice, Piña', 'Piña'], ['Piña', 'Juice, Piña']],
+  ['cola 1.5l', ['Cola Zero 1.5L', 'Cola 1.5L'], ['Cola 1.5L', 'Cola Zero 1.5L']],
+  ['cola 1.5l', ['Cola Zero 1.5 L', 'Cola 1.5 L'], ['Cola 1.5 L', 'Cola Zero 1.5 L']],
+  // Names of the same rank keep their order.
+  ['cola', ['Cola Zero 1.5L', 'Cola 1.5L'], ['Cola Zero 1.5L', 'Cola 1.5L']],
+  // Enter must not sell another strength, even if a word begins in the middle of the name.
+  ['prolol 5mg', medicines, ['Bisoprolol 5mg', 'Bisoprolol 2.5mg', 'Bisoprolol 50mg']],
   ['bisoprolol 5 mg', medicines, ['Bisoprolol 5mg', 'Bisoprolol 2.5mg', 'Bisoprolol 50mg']],
-  ['elbow 1/2', pipes, ['Elbow 90 1/2"', 'Elbow 1/2"', 'Elbow 1 1/2"']],
+  ['bisoprolol 5', medicines, ['Bisoprolol 5mg', 'Bisoprolol 50mg', 'Bisoprolol 2.5mg']],
+  ['elbow 1/2', pipes, ['Elbow 1/2"', 'Elbow 90 1/2"', 'Elbow 1 1/2"']],
   ['elbow 1 1/2', ['Elbow 11 1/2"', 'Elbow 1 1/2"'], ['Elbow 1 1/2"', 'Elbow 11 1/2"']],
-  // Without a word, the digits may belong to a barcode.
-  ['5', medicines, medicines],
-  ['1 5', medicines, medicines],
 ])('the search "%s" sorts %j', (typed, names, sorted) => {
-  expect(withSizeFirst(names, plain(typed), plain)).toEqual(sorted);
+  expect(sortFound(names, plain(typed), plain).slice(0, sorted.length)).toEqual(sorted);
+});
+
+test('a product of exactly the typed name comes first, however many others are found', () => {
+  const names = [...Array(2000).fill('Pineapple Juice'), 'Ice Candy', 'Ice'];
+  expect(sortFound(names, 'ice', plain).slice(0, 3)).toEqual(['Ice', 'Ice Candy', 'Pineapple Juice']);
 });

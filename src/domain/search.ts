@@ -34,27 +34,31 @@ export function findLoosely<Item>(items: readonly Item[], typed: string, nameOf:
 const joinedNames = new WeakMap<readonly unknown[], string>();
 
 /**
- * Moves items to the front if the typed size begins a number in their names, because "5mg" is also a part of "2.5mg", and
- * Enter takes the first item. A size alone moves nothing, nor do digits without a word, because they may belong to a
- * barcode. Nor does a text that finds over a thousand items, because each key would take longer, and people type on. The
- * names and the typed text must be `plain`.
+ * Sorts found items by relevance, because Enter takes the first one. The item of exactly this name comes first, then
+ * names that begin with the typed words ("egg": "Eggs"), then names that begin with the text ("Eggplant"). In the
+ * others, it counts how many of the typed words begin a word or a number. The names and the typed text must be `plain`.
  */
-export function withSizeFirst<Item>(
-  found: readonly Item[],
-  typed: string,
-  nameOf: (item: Item) => string,
-): readonly Item[] {
-  if (found.length > 1000) return found;
-  const words = wordsOf(typed);
-  const sizes = words.filter((word) => /^\d/.test(word));
-  if (sizes.length === 0 || words.length === 1 || !/[a-z]/.test(typed)) return found;
-  const numbers = sizes.map(beginningWith);
-  const [first, others]: [Item[], Item[]] = [[], []];
-  for (const item of found) {
-    const name = nameOf(item);
-    (numbers.every((number) => number.test(name)) ? first : others).push(item);
+export function sortFound<Item>(found: Item[], typed: string, nameOf: (item: Item) => string): Item[] {
+  if (found.length < 2) return found;
+  if (found.length > 1000) {
+    const [first, others]: [Item[], Item[]] = [[], []];
+    for (const item of found) {
+      (nameOf(item).startsWith(typed) ? first : others).push(item);
+      // Sorting thousands of names would delay the key, and people type on.
+      if (first.length > 1000) return found;
+    }
+    return [...sortFound(first, typed, nameOf), ...others];
   }
-  return [...first, ...others];
+  const words = wordsOf(typed);
+  const text = `^${words.map(patternOf).join('[^a-z\\d]+')}`;
+  // "captopril 5" is whole in "Captopril 5mg", but not in "Captopril 50mg".
+  const end = /\d$/.test(typed) ? '(?![.,/]?\\d)' : '(?:e?s)?(?![a-z\\d])';
+  // A name that matches a pattern also matches those after it.
+  const beginnings = [`${text}$`, text + end, text].map((pattern) => new RegExp(pattern));
+  const patterns = [...beginnings, ...words.map(beginningWith)];
+  const ranks = Array.from({ length: patterns.length + 1 }, (): Item[] => []);
+  for (const item of found) ranks[patterns.filter((pattern) => !pattern.test(nameOf(item))).length]?.push(item);
+  return ranks.flat();
 }
 
 /**
@@ -67,19 +71,24 @@ const wordsOf = (typed: string): string[] =>
     .match(/(?:\b\d\s)?\d+\/\d\S*|\S+/g)
     ?.filter((word) => /[^'’-]/.test(word)) ?? [];
 
-/**
- * Matches names in which a word or number begins with the typed word. Digits must stand together, because "15" is not
- * "1.5". Only a number of seven digits or more may be split, as people write phone numbers.
- */
+/** Matches names in which a word or number begins with the typed word. */
 function beginningWith(word: string): RegExp {
+  const start = /^\d+\//.test(word) ? FRACTION_START : /^\d/.test(word) ? NUMBER_START : WORD_START;
+  return new RegExp(start + patternOf(word), 'm');
+}
+
+/**
+ * The pattern of a typed word. Digits must stand together, because "15" is not "1.5". Only a number of seven digits or
+ * more may be split, as people write phone numbers.
+ */
+function patternOf(word: string): string {
   const parts = word.match(/\d+(?:[\s.,/-]\d+)*|[^'’-]/g) ?? [];
   const patterns = parts.map((part) => {
     const digits = part.replace(/\D/g, '');
     if (digits.length >= 7) return [...digits].join(GAP);
     return part.replace(/[.*+?^${}()|[\]\\]/g, '\\$&').replace(/[\s-]/g, '[\\s-]');
   });
-  const start = /^\d+\//.test(word) ? FRACTION_START : /^\d/.test(word) ? NUMBER_START : WORD_START;
-  return new RegExp(start + patterns.join(GAP), 'm');
+  return patterns.join(GAP);
 }
 
 /** What a name may have between two typed characters. */

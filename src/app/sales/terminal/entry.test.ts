@@ -34,6 +34,7 @@ const catalogue = indexCatalogue([
   product(15, 'Piña Juice 1.5 L', { barcodes: ['NIÑO-1'] }),
   product(16, 'Bisoprolol 2.5mg'),
   product(17, 'Bisoprolol 5mg'),
+  product(18, 'Juice 1.5 L'),
   product(4, 'Cola crate', { barcodes: ['4800044'], isContainerDeposit: true }),
 ]);
 
@@ -60,7 +61,7 @@ test.each([
   ['00011', 'piece', '1 piece of 1'],
   ['PINA', 'piece', '1 piece of 15'],
   ['niño', 'piece', '1 piece of 15'],
-  ['juice 1.5l', 'piece', '1 piece of 15'],
+  ['juice 1.5l', 'piece', '1 piece of 18'],
   ['juice 15', 'piece', 'No product found for "juice 15".'],
   ['bisoprolol 5mg', 'piece', '1 piece of 17'],
   ['240ml', 'wholesale', '"Cola 240ml" is retail-only — switch to Retail (F3) to add it.'],
