@@ -13,6 +13,8 @@ test.each([
   ['1 1/2in', 'Elbow 1-1/2 in'],
   ['09175550123', 'Ana 0917 555 0123'],
   ['0917-555-0123', 'Ana 09175550123'],
+  ['09175550123', 'Ana +63 917 555 0123'],
+  ['+63 917 555 0123', 'Ana (0917) 555-0123'],
 ])('"%s" finds %s', (typed, name) => {
   expect(findLoosely([name], plain(typed), plain)).toEqual([name]);
 });
@@ -27,6 +29,9 @@ test.each([
   ['1.5l', 'Cola 15 L'],
   ['1/2in', 'Elbow 1 1/2 in'],
   ['lays 5 g', "Lay's 50 g"],
+  // Another phone number, or only its beginning.
+  ['09175550123', 'Ana +63 918 555 0123'],
+  ['0917555', 'Ana +63 917 555 0123'],
   // Only a phone number may be split.
   ['123456', 'Set 12 34 56'],
   // A word must begin where a word of the name begins.

@@ -11,14 +11,15 @@ export function plain(text: string): string {
 
 /**
  * Finds names by the beginnings of their words, and ignores their spaces, hyphens, apostrophes and dots: "1.5l" finds
- * "1.5 L".
+ * "1.5 L". For a phone number, it compares the last ten digits: "0918…" finds "+63 918…".
  * Call `findLoosely` only if a search finds nothing, so that all other searches keep their results. The names and the
  * typed text must be `plain`. Always pass the same `nameOf` for a list, because the names are cached.
  */
 export function findLoosely<Item>(items: readonly Item[], typed: string, nameOf: (item: Item) => string): Item[] {
   // A stuck key types thousands of letters, and a pattern of that length throws an error.
   if (typed.length > 200) return [];
-  const words = wordsOf(typed).map(beginningWith);
+  const digits = typed.replace(/[\s()+.-]/g, '');
+  const words = /^\d{10,}$/.test(digits) ? [phonePattern(digits)] : wordsOf(typed).map(beginningWith);
   if (words.length === 0) return [];
   // Search all names as one text first. That is far faster, and mostly there is nothing to find.
   const allNames = joinedNames.get(items) ?? items.map(nameOf).join('\n');
@@ -90,6 +91,9 @@ function patternOf(word: string): string {
   });
   return patterns.join(GAP);
 }
+
+/** Matches a number with the same last ten digits. People write the country code, spaces and brackets differently. */
+const phonePattern = (digits: string) => new RegExp([...digits.slice(-10)].join('\\D{0,3}'));
 
 /** What a name may have between two typed characters. */
 const GAP = "\\.?[\\s'’-]*";
