@@ -205,6 +205,11 @@ test('the 00 key of a number pad is not taken for a scanner', async () => {
   await page.keyboard.type('12345', { delay: 120 });
   await page.keyboard.press('Enter');
   expect(await search.inputValue()).toBe('09170012345');
+  await search.fill('');
+  await search.pressSequentially('1', { delay: 120 });
+  for (const zeros of ['00', '00']) await scanWith({ lastKeys: [] }, page, zeros);
+  await scanWith({ msHeldUp: 110, heldUpAfter: 2 }, page, '00');
+  expect(await search.inputValue()).toBe('1000000');
 });
 
 test('each barcode scanned into a new product gets its own line, whatever key ends the scan', async () => {

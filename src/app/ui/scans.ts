@@ -63,6 +63,11 @@ export const MIN_PAUSE_BEFORE_SCAN_MS = 500;
  * typing, because a scanner on the counter needs no hand.
  */
 const LEAST_BY_HAND_MS = 20;
+/**
+ * The longest average time between the keys before a pause within a scan. Slow radio scanners need 30 ms for a key, and
+ * their link pauses, too.
+ */
+const MOST_BEFORE_PAUSE_MS = 40;
 
 /** Detects scans on every screen. Call it once, before anything else listens to keys. */
 export function watchScans() {
@@ -86,11 +91,12 @@ export function watchScans() {
   let firstKey = 0;
   let lastKey = 0;
   /**
-   * The longest pause after which a character still belongs to `typed`. It is longer once `typed` came too fast for a
-   * person, because a radio link may delay the rest of a scan.
+   * The longest pause after which a character still belongs to `typed`. It is longer once `typed` came as fast as from a
+   * scanner, because a radio link may delay the rest of a scan. Zeros alone may come from a key for "00".
    */
   const longestPause = () => {
-    const isByScanner = goesOn && !isByHand && lastKey - firstKey < (typed.length - 1) * LEAST_BY_HAND_MS;
+    const isFast = lastKey - firstKey < (typed.length - 1) * MOST_BEFORE_PAUSE_MS;
+    const isByScanner = goesOn && !isByHand && isFast && /[^0]/.test(typed);
     return isByScanner ? MIN_PAUSE_BEFORE_SCAN_MS : MOST_BETWEEN_KEYS_MS;
   };
   const before = new Map<FormControl, string>();
