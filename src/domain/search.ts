@@ -36,8 +36,9 @@ const joinedNames = new WeakMap<readonly unknown[], string>();
 
 /**
  * Sorts found items by relevance, because Enter takes the first one. The item of exactly this name comes first, then
- * names that begin with the typed words ("egg": "Eggs"), then names that begin with the text ("Eggplant"). In the
- * others, it counts how many of the typed words begin a word or a number. The names and the typed text must be `plain`.
+ * names that begin with the typed words ("egg": "Eggs"), then names that begin with the text ("Eggplant"). The others
+ * are sorted by how many of the typed words begin a word or a number in them. Over a thousand items are only sorted by
+ * whether they begin with the text. The names and the typed text must be `plain`.
  */
 export function sortFound<Item>(found: Item[], typed: string, nameOf: (item: Item) => string): Item[] {
   if (found.length < 2) return found;

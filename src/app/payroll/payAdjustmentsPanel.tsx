@@ -45,8 +45,8 @@ const nameOf = ({ fullName, username }: StaffUser) => fullName || username;
 const hasLeft = ({ employmentStatus }: StaffUser) => employmentStatus === 'terminated';
 
 /**
- * Whether somebody can be chosen. Former staff only if they have a last payslip that the viewer may see. Others come
- * without their pay rate, and deleted people, whom a phone still has, without their last day.
+ * Whether somebody can be chosen. For former staff, this needs a last payslip that the viewer may see. The server leaves
+ * out pay rates that the viewer may not see. Deleted people, whom a phone still lists, have no last day.
  */
 const isOffered = (person: StaffUser) => !hasLeft(person) || (person.terminatedAt !== null && hasPayRate(person));
 

@@ -22,12 +22,11 @@ export function greetingFor({ action, alreadyRecorded, user, clockTime, ...resul
     const after = formatDurationMinutes(minutes);
     // Somebody who has just clocked in has scanned once too often, so no scan is missing.
     const report = isSoonAfterClockIn(minutes) ? '' : ', and tell your manager';
-    const { isBackFromBreak: isBack } = result;
     return {
       kind: 'warning',
-      title: `${name} — clocked out at ${time}. ${isBack ? 'Back from your break?' : 'Just arrived?'} Scan again`,
+      title: `${name} — clocked out at ${time}. ${result.isBackFromBreak ? 'Back from your break?' : 'Just arrived?'} Scan again`,
       // People who have lunch second are asked each day. If the clock played its tones then, they would stop listening.
-      isSilent: isBack,
+      isSilent: result.isBackFromBreak,
       detail: `You were clocked in for ${after}. If you are leaving, you are done. If you have just arrived, scan again to clock in${report}.`,
     };
   }

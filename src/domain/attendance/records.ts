@@ -50,7 +50,7 @@ export interface AttendanceScanResult {
    * because an earlier scan is missing, or this one was one too many. Then the greeting asks them to scan again.
    */
   isWholeDuty?: boolean;
-  /** Set if the person may not have just arrived, but be back from the break (`isBackFromBreak`). */
+  /** Set if `isWholeDuty` is false because the person may be back from a break (`isBackFromBreak`). */
   isBackFromBreak?: true;
   /**
    * Only for a clock-out: set if payroll counts half a day, because it found no clock-in for the second part of the day.

@@ -94,8 +94,8 @@ const MAX_LUNCH_MINUTES = 120;
 function dueMinute({ start }: DayPart, { morning }: DayShifts, before: readonly AssignedTime[]): number {
   const left = Math.max(...before.map((time) => (time.clockOut ? endMinuteOf(time, time.clockOut) : 0)));
   const planned = morning ? Math.max(0, start - morning.end) : 0;
-  const hasLunchLate = planned <= MAX_LUNCH_MINUTES && left >= start - 0.75 * planned;
-  return morning && (hasLunchLate || left > start) ? left + planned : start;
+  const isLunchLate = planned <= MAX_LUNCH_MINUTES && left >= start - 0.75 * planned;
+  return morning && (isLunchLate || left > start) ? left + planned : start;
 }
 
 /** How many minutes before the end of the shift somebody left; 0 while they are still there. */
